@@ -58,9 +58,6 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
                 ResolveAddress(run, server);
             else
                 FinishSearch(false);
-        }, _ =>
-        {
-            if (run == mCurrentServerSearchID) FinishSearch(false);
         });
     }
 

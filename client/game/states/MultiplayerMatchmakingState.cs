@@ -125,7 +125,7 @@ public sealed class MultiplayerMatchmakingState()
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
             PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([PlayerDataKeys.ChampionshipRaceDataKey.Name]),
-                OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+                OnChampionshipRaceDataResult);
         // If the player wanted to return to a race, take him to the home screen, because that race is over.
         else
             EnterStatus(IsReconnecting

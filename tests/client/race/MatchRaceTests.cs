@@ -381,6 +381,28 @@ public class MatchRaceTests
             (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
     }
 
+    [Fact]
+    public void A_single_failed_request_keeps_no_player_from_entering_a_race_or_returning_to_it()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        EmbeddedMatchServer.Open();
+        var failedRequests = new HashSet<Type>();
+        FaultyBackend.Current.RequestSent += request =>
+        {
+            if (global::Game.IsActive() && Game.stateManager.currentState is MultiplayerMatchmakingState
+                && failedRequests.Add(request.GetType()))
+                FaultyBackend.Break();
+            else
+                FaultyBackend.Repair();
+        };
+        run.StartCareerRace(GameModes.Exhibition);
+        App.instance.RestartGame(false, true);
+        run.RunUntil(() => !global::Game.IsActive());
+        run.RunUntil(() => global::Game.IsActive() && Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+        Assert.Contains(typeof(Career.GetTitleDataRequest), failedRequests);
+        Assert.Contains(typeof(Career.GetReadOnlyDataRequest), failedRequests);
+    }
+
     /// <summary>
     /// When a router reconnects, it may lose the connection again a moment later, while the game logs in.
     /// </summary>
