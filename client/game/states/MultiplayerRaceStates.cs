@@ -258,9 +258,30 @@ public sealed class MultiplayerSetupState()
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
             case > MPManagerSetupStatus.InRace:
-                MatchPhaseState.ShowHomeScreen();
+                LeaveMatch();
                 break;
         }
+    }
+
+    /// <summary>
+    /// Takes the player to the home screen if there will be no race. If the race has begun without him,
+    /// the game restarts instead, and then takes him back into the race or shows its result.
+    /// </summary>
+    private void LeaveMatch()
+    {
+        if (!TimeSync.hasRaceStarted)
+        {
+            MatchPhaseState.ShowHomeScreen();
+            return;
+        }
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
+        {
+            if (Game.instance.stateManager.currentState != this) return;
+            if (hasFeeToRefund)
+                MatchPhaseState.ShowHomeScreen();
+            else
+                App.instance.RestartGame(false, true);
+        });
     }
 }
 

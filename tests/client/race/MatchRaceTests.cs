@@ -223,7 +223,7 @@ public class MatchRaceTests
 
     /// <summary>The race doesn't wait for a player who loses the connection while he chooses tyres.</summary>
     [Fact]
-    public void A_player_without_a_connection_is_told_when_the_computer_drives_his_cars()
+    public void A_player_who_misses_the_start_is_told_that_the_computer_drives_and_returns_to_the_race()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var isDisconnected = false;
@@ -233,6 +233,10 @@ public class MatchRaceTests
         run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [ConnectionStatusDialogBox dialog]
             && dialog.connectionLostNotice.GetAllBelow<Engine.Label>()
                 .Any(label => label.Text == Localisation.Localise(Texts.ComputerDrivesOn)));
+        // After a while, the game gives up and restarts.
+        run.RunUntil(() => !global::Game.IsActive());
+        isDisconnected = false;
+        run.RunUntil(() => global::Game.IsActive() && Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
     }
 
     /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
