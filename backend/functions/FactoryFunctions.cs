@@ -14,7 +14,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 
     public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(
         call.Content, call.Headquarters, call.Parts,
-        call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
+        [.. call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State)],
+        call.Player.OwnEngine);
 
     public static void CheckFactoryUnlocked(ServerFunctionCall call)
     {

@@ -418,9 +418,11 @@ public class WidgetTests : InterfaceTest
         RunSeconds(1);
         Assert.InRange(screen.Node.GetAllBelow<UIDriverSearchEntry>().Count, 7, 20);
 
+        // Tests have no sound files, and the game would look for them in every frame.
+        AudioManager.instance.Node.SetActive(false);
         var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
         Run.World.RunFrames(100);
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore, 0, 100_000);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore, 0, 20_000);
     }
 
     [Fact]
