@@ -198,13 +198,12 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var rewards = LeaderboardPrizeBrackets
             .GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
-        for (var i = 0; i < rewards.types.Length; i++)
-        {
-            var (type, value) = (rewards.types[i], rewards.values[i]);
+        foreach (var (type, value) in rewards.GetReceivedRewards(call.Player[CurrencyType.InstantResearchTokens],
+            call.Number("MaxInstantResearchTokens")))
             if (type >= TournamentRewardType.C1)
                 call.Materials.DevItems[type - TournamentRewardType.C1] += value;
             else
-                call.GivePrize(new GlobalPlayerReward
+                call.GiveReward(new GlobalPlayerReward
                 {
                     rewardValue = value, rewardType = type switch
                     {
@@ -214,7 +213,6 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
                         _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
                     },
                 });
-        }
         GetTournamentsWithPaidPrize(call).Add(tournament);
         GetTournamentProgress(call.Player).LastCollectedTournamentID = tournament;
         // Don't store a victory in "TournamentsBestPlacement". It would be stored as 0, which

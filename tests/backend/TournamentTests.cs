@@ -275,4 +275,20 @@ public class TournamentTests
             career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }))
                 .TournamentsWon);
     }
+
+    [Fact]
+    public void A_winner_gets_tokens_for_the_instant_research_that_he_has_no_room_for()
+    {
+        using var career = CreateTournamentCareer(out var tournament);
+        career.EditAccount(account =>
+        {
+            account.Player.Statistics.Set("Masters", 900, tournament);
+            account.Player[CurrencyType.InstantResearchTokens] = account.Number("MaxInstantResearchTokens") - 1;
+        });
+        career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddHours(1));
+        var before = career.Balances;
+        career.Call(server => server.Tournament_CollectRewards(new()));
+        // He has won three and has room for one.
+        Assert.Equal((1, 40 + 2 * 5), (career.Balances["IR"] - before["IR"], career.Balances["PT"] - before["PT"]));
+    }
 }

@@ -64,6 +64,24 @@ public class TournamentLeaderboardRewardEntry
     public int[] values = [];
     public string[] mottos = [], logos = [], logoBackgrounds = [], banners = [];
     public int[] liveries = [];
+
+    /// <summary>
+    /// What a player really receives. For each instant research token that he has no room for, he gets other tokens.
+    /// </summary>
+    public IEnumerable<(TournamentRewardType Type, int Value)> GetReceivedRewards(int ownedResearchTokens,
+        int maxResearchTokens)
+    {
+        var wonResearchTokens = types.Zip(values)
+            .Sum(static reward => reward.First == TournamentRewardType.InstantResearchTokens ? reward.Second : 0);
+        var surplus = Math.Clamp(ownedResearchTokens + wonResearchTokens - maxResearchTokens, 0, wonResearchTokens);
+        (TournamentRewardType Type, int Value)[] rewards =
+        [
+            .. types.Zip(values), (TournamentRewardType.InstantResearchTokens, -surplus),
+            (TournamentRewardType.PaddockTokens, surplus * GlobalPlayerReward.TokensInsteadOfCosmetic)
+        ];
+        return rewards.GroupBy(static reward => reward.Type, static reward => reward.Value)
+            .Select(static values => (values.Key, values.Sum()));
+    }
 }
 
 public class TournamentPlayerData

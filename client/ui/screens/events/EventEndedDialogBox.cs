@@ -64,7 +64,8 @@ public class EventEndedDialogBox : UIDialogBox
                 leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsOwnTeam = true },
                     LeaderboardType.Masters);
             ShowTrophy(results.PlayerTournamentPosition, results.TournamentPlayerCount);
-            Show(bracket.rewards.types.Zip(bracket.rewards.values));
+            Show(bracket.rewards.GetReceivedRewards(Game.instance.financeManager.instantResearchTokens,
+                Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
         }
         else
         {
