@@ -1,5 +1,6 @@
 using System.Net;
 using System.Security.Authentication;
+using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using Career;
 using VLTShared;
@@ -59,10 +60,15 @@ public sealed class BackendServiceClient : IDisposable
         }
         // The certificate is wrong. If the connection merely breaks while it is being encrypted, for instance
         // because the service stops, HttpClient reports a secure connection error, too, but with another cause.
-        catch (HttpRequestException error) when (error.InnerException is AuthenticationException)
+        catch (HttpRequestException error) when (error.InnerException is AuthenticationException certificateError)
         {
-            return Failed(BackendErrorCode.WrongServer,
-                "The server at this address isn't the one you were invited to.");
+            // .NET names what is wrong with the certificate only in this text. If its date
+            // is all that is wrong, the address is right.
+            return certificateError.Message.EndsWith($": {X509ChainStatusFlags.NotTimeValid}")
+                ? Failed(BackendErrorCode.CertificateNotValid,
+                    "The server's certificate has expired, or this machine's date is wrong.")
+                : Failed(BackendErrorCode.WrongServer,
+                    "The server at this address isn't the one you were invited to.");
         }
         catch (Exception error) when (error is HttpRequestException or TaskCanceledException
             or System.Text.Json.JsonException or IOException)

@@ -14,6 +14,7 @@ public static class StorageProblemTexts
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
+        BackendErrorCode.CertificateNotValid => Localisation.Localise(Texts.CertificateNotValid),
         // The session has ended because the career was opened on another machine,
         // the service was updated, or the game was left open for weeks.
         BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.LoggedOut),

@@ -76,6 +76,7 @@ public static class BackendErrorCode
         StorageFull = 1012,
         IdentityLinkedElsewhere = 1013,
         WrongServer = 1014,
+        CertificateNotValid = 1015,
         ReceiptAlreadyUsed = 1022;
 
     // Transient errors.
