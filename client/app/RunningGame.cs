@@ -148,7 +148,8 @@ public sealed class RunningGame : IDisposable
         app.Add<DeeplinkListener>();
         if (_backend is BackendInOtherProcess sharedBackend) UIManager.instance.Run(sharedBackend.ShowWaitingDialog());
         if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice })
-            UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
+            UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice),
+                isCareerLost: notice.BackupAgeHours == null));
     }
 
     /// <summary>
@@ -181,11 +182,12 @@ public sealed class RunningGame : IDisposable
     }
 
     /// <summary>Tells the player that stored data was lost or restored. Waits until the home screen is open.</summary>
-    public static IEnumerator<Wait> ShowStorageNotice(Func<string> getText)
+    public static IEnumerator<Wait> ShowStorageNotice(Func<string> getText, bool isCareerLost)
     {
         yield return Wait.Until(() =>
             IsOnScreen(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
-        GenericConfirmationDialogBox.ShowMessage(Texts.StorageNoticeTitle, getText(), Texts.Ok);
+        GenericConfirmationDialogBox.ShowMessage(isCareerLost ? Texts.ErrorTitle : Texts.StorageNoticeTitle, getText(),
+            Texts.Ok);
     }
 
     public World World { get; private set; }

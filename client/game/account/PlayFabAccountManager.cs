@@ -106,7 +106,8 @@ public sealed partial class PlayFabAccountManager
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
         if (result.RestoredHours is { } hours)
-            UIManager.instance.Run(RunningGame.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
+            UIManager.instance.Run(RunningGame.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours),
+                isCareerLost: hours < 0));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.AddNote("PlayFabID", result.PlayerId);
