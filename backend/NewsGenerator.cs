@@ -31,14 +31,11 @@ public sealed class NewsGenerator
     }
 
     /// <summary>
-    /// Whether a published item isn't dated in the future or meant for another tier. The
-    /// game would hide such an item, which would have taken the place of a current one.
+    /// Whether a published item is current and meant for the player's tier. The game would
+    /// hide any other item, which would have taken the place of one that he may see.
     /// </summary>
-    private bool IsMeantForPlayerNow(TitleNewsItem item)
-    {
-        var tier = Json.Read<TitleNewsBody>(item.Body).Tier;
-        return item.Timestamp <= _call.Now && (tier == TitleNewsBody.AllTiers || tier == _seriesIndex);
-    }
+    private bool IsMeantForPlayerNow(TitleNewsItem item) => item.Timestamp <= _call.Now
+        && Json.Read<TitleNewsBody>(item.Body).IsShown(_seriesIndex, _call.Now);
 
     /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> At(ServerFunctionCall call, int count) =>

@@ -145,8 +145,7 @@ public sealed class NewsManager
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         if ((body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion())
             || (body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion())
-            || (body.Tier != ALL_TIERS && body.Tier != series) || ParseTime(body.ExpiryTime) < Now
-            || (body.HomeScreen && series <= 0))
+            || !body.IsShown(series, Now))
             return false;
         validItem = new(item, body);
         return true;

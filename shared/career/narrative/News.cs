@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Career;
 
 /// <summary>The contents of a news item except its title. Missing members keep their defaults.</summary>
@@ -38,6 +40,12 @@ public sealed class TitleNewsBody
     /// decide on which page the item is shown.
     /// </summary>
     public bool HomeScreen;
+
+    /// <summary>Whether players in this series see the item at this time, provided that it has appeared.</summary>
+    public bool IsShown(int series, DateTime now) => (Tier == AllTiers || Tier == series)
+        && !(HomeScreen && series <= 0)
+        && !(DateTime.TryParse(ExpiryTime, CultureInfo.InvariantCulture,
+            DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var end) && end < now);
 }
 
 /// <summary>A button that opens a web page.</summary>
