@@ -22,10 +22,11 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
             clientMessageType = MessageType.PING_Queue,
             sendMessageIntervalSeconds = 1,
             timeoutMaxTimeSec = MaxSecondsInQueue,
+            // A server that is about to stop refuses the players in its queue with a second HUB_response_JoinQueue.
             serverMessageTypes =
             [
                 MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth,
-                MessageType.HUB_response_CancelQueue
+                MessageType.HUB_response_CancelQueue, MessageType.HUB_response_JoinQueue
             ],
             sendMessageHandler = OnSendMessageHandler,
             receivedMessageHandler = OnReceivedMessageHandler,

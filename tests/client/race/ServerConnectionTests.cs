@@ -134,6 +134,17 @@ public sealed class ServerConnectionTests : GameTestContext
             queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
+    [Fact]
+    public void A_player_who_waits_for_a_race_learns_that_the_server_is_stopping()
+    {
+        var queue = MultiplayerClient.instance.managers.queueManager;
+        queue.SetState(MPManagerQueueState.JoinQueue);
+        foreach (var response in new[] { RSPQueueJoinStatus.Successfull, RSPQueueJoinStatus.ServiceUnavailable })
+            queue.OnMessageReceived(new NetworkPacket().Setup(0, MessageType.HUB_response_JoinQueue,
+                NetworkMessage.FromBody(new RSPQueueJoin { response = response })));
+        Assert.Equal(MPManagerQueueStatus.ServiceUnavailable_Error, queue.status);
+    }
+
     private sealed class ReconnectHandler : IPWFReconnectGroupHandler
     {
         public int AttemptCount;
