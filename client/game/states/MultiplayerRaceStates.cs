@@ -86,6 +86,31 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
         Game.instance.vehicleManager.SimulationUpdate();
     }
 
+    /// <summary>
+    /// Call if the player can't enter his match, for instance because he had no connection for too long. If the
+    /// match was cancelled, he returns to the home screen. Otherwise the game restarts, and then takes him back
+    /// into the match or shows its result. It does so only once, because it could otherwise restart for ever.
+    /// </summary>
+    public static void ReturnToMatchOrShowHomeScreen()
+    {
+        var phase = Game.instance.stateManager.currentState;
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(),
+            hasFeeToRefund => Leave(!hasFeeToRefund && !MultiplayerClient.instance.data.mIsReconnectingToRace),
+            () => Leave(false));
+
+        void Leave(bool shouldReturn)
+        {
+            // The player may have left by himself before the reply arrived.
+            if (Game.instance.stateManager.currentState != phase
+                || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
+                return;
+            if (shouldReturn)
+                App.instance.RestartGame(false, true);
+            else
+                ShowHomeScreen();
+        }
+    }
+
     /// <summary>Takes the player to the home screen because there will be no race, and refunds his fee.</summary>
     public static void ShowHomeScreen()
     {
@@ -258,30 +283,9 @@ public sealed class MultiplayerSetupState()
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
             case > MPManagerSetupStatus.InRace:
-                LeaveMatch();
+                MatchPhaseState.ReturnToMatchOrShowHomeScreen();
                 break;
         }
-    }
-
-    /// <summary>
-    /// Takes the player to the home screen if there will be no race. If the race has begun without him,
-    /// the game restarts instead, and then takes him back into the race or shows its result.
-    /// </summary>
-    private void LeaveMatch()
-    {
-        if (!TimeSync.hasRaceStarted)
-        {
-            MatchPhaseState.ShowHomeScreen();
-            return;
-        }
-        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
-        {
-            if (Game.instance.stateManager.currentState != this) return;
-            if (hasFeeToRefund)
-                MatchPhaseState.ShowHomeScreen();
-            else
-                App.instance.RestartGame(false, true);
-        });
     }
 }
 

@@ -239,6 +239,23 @@ public class MatchRaceTests
         run.RunUntil(() => global::Game.IsActive() && Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
     }
 
+    /// <summary>His career may have been opened on another machine, or the service was updated.</summary>
+    [Fact]
+    public void A_player_who_misses_the_start_and_is_logged_out_meanwhile_is_asked_to_restart_the_game()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isDisconnected = false;
+        run.UseFaultyNetwork(3, network => network.LossShare = isDisconnected ? 1 : 0);
+        run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
+        isDisconnected = true;
+        FaultyBackend.Server.Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM sessions");
+            return true;
+        });
+        run.RunUntil(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
+    }
+
     /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
     [Fact]
     public void A_player_who_misses_that_a_race_starts_early_is_still_on_the_grid_in_time()
