@@ -172,7 +172,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
         if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange message) return;
         if (message.status == MPManagerResourcesStatus.inSetup)
             Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
-        else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.ShowHomeScreen();
+        else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.ReturnToMatchOrShowHomeScreen();
     }
 }
 

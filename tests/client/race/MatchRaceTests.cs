@@ -256,6 +256,27 @@ public class MatchRaceTests
         run.RunUntil(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
     }
 
+    [Fact]
+    public void A_player_who_loses_the_connection_while_his_race_is_loaded_returns_to_it()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var hasRestarted = false;
+        run.UseFaultyNetwork(5, network =>
+        {
+            hasRestarted |= !global::Game.IsActive();
+            network.LossShare = !hasRestarted && Game.stateManager.IsInState(EGameState.MultiplayerResources) ? 1 : 0;
+        });
+        EmbeddedMatchServer.Open();
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () =>
+        {
+            Game.player.playerChampionshipData.GoRacing();
+            Game.raceQueueManager.GoToRace();
+        });
+        run.RunUntil(() => hasRestarted);
+        run.RunUntil(() => global::Game.IsActive() && Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+    }
+
     /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
     [Fact]
     public void A_player_who_misses_that_a_race_starts_early_is_still_on_the_grid_in_time()
