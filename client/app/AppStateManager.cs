@@ -91,5 +91,6 @@ public sealed class ReconnectingGameAppState : AppState
     public override void Update()
     {
         if (Game.IsActive()) Game.instance.Update();
+        NoInternetConnectionDialogBox.ShowIfOffline();
     }
 }

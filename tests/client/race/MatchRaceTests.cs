@@ -445,6 +445,17 @@ public class MatchRaceTests
         Assert.Contains(typeof(Career.GetReadOnlyDataRequest), failedRequests);
     }
 
+    [Fact]
+    public void A_player_who_loses_the_connection_on_his_way_back_to_a_race_is_told_so()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.StartCareerRace(GameModes.Exhibition);
+        App.instance.RestartGame(false, true);
+        run.RunUntil(() => App.instance.stateManager.currentState is ReconnectingGameAppState);
+        FaultyBackend.Break();
+        run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [NoInternetConnectionDialogBox]);
+    }
+
     /// <summary>
     /// When a router reconnects, it may lose the connection again a moment later, while the game logs in.
     /// </summary>
