@@ -94,6 +94,9 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         return next;
     }
 
+    /// <summary>The values of the team that a dilemma's conditions can compare with a number.</summary>
+    public static readonly string[] ConditionNames = ["Stops", "StopTenths", "ContractRaces"];
+
     private bool IsSuitableDilemma(DilemmaState state, Dilemma dilemma) =>
         (dilemma.sender != Dilemma.Sender.Engineer || call.Headquarters.Engineer != null)
         && dilemma.criteria.TrueForAll(criteria => IsCriterionMet(criteria, criteria.criteria switch

@@ -19,7 +19,7 @@ public class AuthoredTextTests
         var error = Assert.Throws<InvalidDataException>(() =>
         {
             texts.AddSheet("parts.csv",
-                $"Name,{string.Join(',', TranslationSheetBuilder.Languages)}\n{Wear}{secondRow}");
+                $"Name,{string.Join(',', TextSheets.Languages)}\n{Wear}{secondRow}");
             texts.Get("Wear");
             texts.ThrowIfAnyIsUnused();
         });
@@ -33,7 +33,7 @@ public class AuthoredTextTests
     {
         var texts = new AuthoredTexts();
         texts.AddSheet("parts.csv",
-            $"Name,{string.Join(',', TranslationSheetBuilder.Languages)}\nGearbox{string.Concat(Enumerable.Repeat($",{text}", 7))}\n");
+            $"Name,{string.Join(',', TextSheets.Languages)}\nGearbox{string.Concat(Enumerable.Repeat($",{text}", 7))}\n");
         var error = Assert.Throws<InvalidDataException>(() =>
             new TranslationSheetBuilder("Career", "", texts).Add("Gearbox"));
         Assert.Contains("Gearbox", error.Message);

@@ -71,7 +71,7 @@ public class GameContentTests
 
     [Fact]
     public void Generated_content_files_match_their_formulas() => AssertNoFaults(CareerTool.ContentFileGenerator
-        .CreateFiles()
+        .CreateFiles(CareerTool.ContentFileGenerator.AuthoredFolder)
         .Where(file => ContentFolder.Path(file.Key) is var path
             && (!File.Exists(path) || File.ReadAllText(path) != file.Value))
         .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));

@@ -1,12 +1,10 @@
-using System.Text.RegularExpressions;
-
 namespace CareerTool;
 
 /// <summary>
 /// The texts in <c>authored/texts</c>, by name. Each row of a sheet there is a text in all
 /// languages. Two texts never have the same name, even if they are in different sheets.
 /// </summary>
-public sealed partial class AuthoredTexts
+public sealed class AuthoredTexts
 {
     private readonly Dictionary<string, string[]> _translationsByName = [];
     private readonly Dictionary<string, string> _sheetsOfUnusedTexts = [];
@@ -15,30 +13,22 @@ public sealed partial class AuthoredTexts
     {
         var texts = new AuthoredTexts();
         foreach (var file in Directory.GetFiles(folder, "*.csv").Order(StringComparer.Ordinal))
-            texts.AddSheet(Path.GetFileName(file), File.ReadAllText(file));
+            texts.AddSheet(Path.GetFileName(file), AuthoredFile.ReadText(file));
         return texts;
     }
 
     public void AddSheet(string sheetName, string csvText)
     {
-        var reader = new CsvReader(csvText);
-        string[] columns = ["Name", .. TranslationSheetBuilder.Languages];
-        if (!reader.Header.SequenceEqual(columns))
-            throw new InvalidDataException(
-                $"{sheetName}: the columns must be {string.Join(", ", columns)}, with commas between them.");
-        while (reader.ReadRecord() is [var name, .. var translations])
+        AuthoredFile.ReadTable(sheetName, csvText, ["Name", .. TextSheets.Languages], row =>
         {
-            var place = $"{sheetName}, line {reader.Line}: {name}";
-            if (translations.Count != TranslationSheetBuilder.Languages.Length
-                || translations.Exists(string.IsNullOrWhiteSpace))
-                throw new InvalidDataException(
-                    $"{place} must have one text in each language. A text that contains a comma needs quotes around it.");
-            if (translations.Select(GetPlaceholders).Distinct().Count() > 1)
-                throw new InvalidDataException($"{place} must have the same placeholders in all languages.");
-            if (!_translationsByName.TryAdd(name, [.. translations]))
-                throw new InvalidDataException($"{place} is already the name of another text.");
+            var name = row[0];
+            string[] translations = [.. row.Skip(1)];
+            if (TextSheets.FindTranslationFault(translations) is { } fault)
+                throw new InvalidDataException($"{name} {fault}");
+            if (!_translationsByName.TryAdd(name, translations))
+                throw new InvalidDataException($"{name} is already the name of another text.");
             _sheetsOfUnusedTexts.Add(name, sheetName);
-        }
+        });
     }
 
     /// <summary>The text with this name in all languages.</summary>
@@ -56,10 +46,4 @@ public sealed partial class AuthoredTexts
             throw new InvalidDataException(
                 $"These texts are never used: {string.Join(", ", _sheetsOfUnusedTexts.Select(text => $"{text.Key} in {text.Value}"))}");
     }
-
-    private static string GetPlaceholders(string text) =>
-        string.Join(' ', PlaceholderPattern().Matches(text).Select(match => match.Value).Order());
-
-    [GeneratedRegex(@"\{[^}]*\}?")]
-    private static partial Regex PlaceholderPattern();
 }

@@ -26,8 +26,7 @@ public static class Cards
 
     private static List<DriverBalanceData> Drivers(string driversCsvFolder)
     {
-        var driverRows = File.ReadLines(Path.Combine(driversCsvFolder, "drivers.csv")).Skip(1)
-            .Select(line => line.Split(',')).ToArray();
+        var people = ReadPeople(Path.Combine(driversCsvFolder, "drivers.csv"));
         var drivers = new List<DriverBalanceData>();
         foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
@@ -39,8 +38,6 @@ public static class Cards
         foreach (var rating in EndGameDriverRatings)
             Add(Free(), rating, GetSeriesAndClassOfChampionship(ChampionshipsBeforeEndGame - 1));
 
-        if (drivers.Count != driverRows.Length)
-            throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
 
         int Free()
@@ -52,7 +49,7 @@ public static class Cards
         void Add(int number, int rating, (int Series, int Class) place)
         {
             var index = drivers.Count;
-            var person = driverRows[index];
+            var person = people[index];
             var id =
                 $"D{ItemTypeAndRarityCodes.GetRarityLetter(DriverBalanceData.GetRarityForOverallRating(rating))}{number}";
             drivers.Add(new()
@@ -76,6 +73,29 @@ public static class Cards
                 Portrait = Portrait(person[1], person[2], person[3] != "M"),
             });
         }
+    }
+
+    /// <summary>The first name, last name, country and gender of each driver, in the order of the cards.</summary>
+    private static List<List<string>> ReadPeople(string path)
+    {
+        var people = new List<List<string>>();
+        AuthoredFile.ReadTable(Path.GetFileName(path), AuthoredFile.ReadText(path),
+            ["First", "Last", "Country", "Gender"], row =>
+            {
+                if (people.Exists(person => person[0] == row[0] && person[1] == row[1]))
+                    throw new InvalidDataException($"{row[0]} {row[1]} is already the name of another driver.");
+                if (row[1].Replace(" ", "").Length < 3)
+                    throw new InvalidDataException($"The last name {row[1]} must have at least three letters.");
+                Countries.Number(row[2]);
+                AuthoredFile.FindName(row[3], "M", "F");
+                people.Add(row);
+            });
+        var driverCount = StarterDrivers.Length + (ChampionshipsBeforeEndGame - 1) * OffsetsFromUsualDriverRating.Length
+            + EndGameDriverRatings.Length;
+        if (people.Count != driverCount)
+            throw new InvalidDataException(
+                $"{Path.GetFileName(path)} must have {driverCount} drivers, not {people.Count}.");
+        return people;
     }
 
     /// <summary>The numbers of the hairstyles for men. All of them are short.</summary>

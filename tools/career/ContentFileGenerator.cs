@@ -10,18 +10,22 @@ namespace CareerTool;
 /// <summary>The content files that are computed from formulas.</summary>
 public static class ContentFileGenerator
 {
+    /// <summary>The folder with the hand-written files from which the content is generated.</summary>
+    public static string AuthoredFolder => Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
+
     /// <summary>The text of each file, by its path in the content folder.</summary>
-    public static Dictionary<string, string> CreateFiles()
+    /// <exception cref="InvalidDataException">A hand-written file has a mistake. The message says where.</exception>
+    public static Dictionary<string, string> CreateFiles(string authoredFolder)
     {
         var files = new Dictionary<string, string>();
-        var generatorInputFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
-        var authoredTexts = AuthoredTexts.Read(Path.Combine(generatorInputFolder, "texts"));
+        var authoredTexts = AuthoredTexts.Read(Path.Combine(authoredFolder, "texts"));
         var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")),
             authoredTexts);
-        var cards = Cards.Build(generatorInputFolder, texts);
+        var cards = Cards.Build(authoredFolder, texts);
+        var dilemmas = DilemmaFileReader.Build(authoredFolder, texts);
         var traits = new TraitGenerator(texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
-        var seriesAndChampionships = Ladder.Build(generatorInputFolder, cards, texts);
+        var seriesAndChampionships = Ladder.Build(authoredFolder, cards, texts);
 
         AddFile("bundles/cardbalancedata/BalanceData", cards);
         AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", seriesAndChampionships);
@@ -44,7 +48,7 @@ public static class ContentFileGenerator
         foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID)))
             AddFile($"bundles/cardimages/{name}", catalogue);
         foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
-        AddFile("dilemmas/Dilemmas", DilemmaFileReader.Build(generatorInputFolder, texts));
+        AddFile("dilemmas/Dilemmas", dilemmas);
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));

@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 
 namespace CareerTool;
@@ -13,49 +14,70 @@ public static class DilemmaFileReader
     public static List<Dilemma> Build(string folder, TranslationSheetBuilder texts)
     {
         var dilemmas = new List<Dilemma>();
-        foreach (var line in File.ReadLines(Path.Combine(folder, "dilemmas.txt")))
+        AuthoredFile.ReadLines(Path.Combine(folder, "dilemmas.txt"), line =>
         {
-            if (line.Length == 0 || line[0] == '#') continue;
-            var (header, translations) = line.Split(": ", 2) is [var first, var textPart]
-                ? (first, textPart.Split('|'))
-                : throw new InvalidDataException(line);
-            if (line[0] == ' ')
-            {
-                var dilemma = dilemmas[^1];
-                dilemma.options.Add(new()
-                {
-                    ID = texts.AddTranslations(translations),
-                    tweet = (int)GetTweetSourceForAnswer(dilemma, dilemma.options.Count),
-                    outcome = Read(header.Trim())
-                });
-                continue;
-            }
-            var (numberAndSender, condition) = header.Split(" if ") is [var textBeforeCondition, var conditionText]
-                ? (textBeforeCondition, conditionText)
-                : (header, "");
-            var (number, sender) = numberAndSender.Split(' ') is [var id, var person]
-                ? (int.Parse(id), person)
-                : throw new InvalidDataException(line);
-            dilemmas.Add(new()
-            {
-                ID = number, text = texts.AddTranslations(translations),
-                sender = number >= LowestInterviewDilemmaId ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
-                criteria = condition.Length == 0 ? [] : [.. condition.Split(", ").Select(Condition)],
-            });
-        }
+            if (line.Split(": ", 2) is not [var header, var translations])
+                throw new InvalidDataException("There must be a colon and a space before the texts.");
+            var text = texts.AddTranslations(translations.Split('|'));
+            if (char.IsWhiteSpace(line[0]))
+                AddAnswer(dilemmas, header.Trim(), text);
+            else
+                AddQuestion(dilemmas, header, text);
+        });
+        if (dilemmas.Find(dilemma => dilemma.options.Count == 0) is { } unanswerable)
+            throw new InvalidDataException($"dilemmas.txt: question {unanswerable.ID} has no answer.");
         return dilemmas;
+    }
+
+    private static void AddQuestion(List<Dilemma> dilemmas, string header, string text)
+    {
+        var parts = header.Split(" if ");
+        if (parts.Length > 2 || parts[0].Split(' ') is not [var numberText, var senderName]
+            || !int.TryParse(numberText, out var number))
+            throw new InvalidDataException(
+                $"\"{header}\" must be NUMBER SENDER or NUMBER SENDER if CONDITIONS. An answer must be indented.");
+        if (number <= (dilemmas.Count == 0 ? 0 : dilemmas[^1].ID))
+            throw new InvalidDataException($"Question {number} must have a higher number than the one before.");
+        dilemmas.Add(new()
+        {
+            ID = number, text = text, sender = ReadSender(senderName, number),
+            criteria = parts.Length == 1 ? [] : [.. parts[1].Split(", ").Select(ReadCondition)],
+        });
+    }
+
+    private static void AddAnswer(List<Dilemma> dilemmas, string effects, string text)
+    {
+        if (dilemmas.Count == 0) throw new InvalidDataException("This answer has no question above it.");
+        var dilemma = dilemmas[^1];
+        var outcome = ReadOutcome(effects);
+        if (dilemma.options.Count == 0
+            && (outcome.MN < 0 || outcome.PT < 0 || outcome.Materials?.Exists(amount => amount < 0) == true))
+            throw new InvalidDataException("The first answer must cost nothing.");
+        dilemma.options.Add(new()
+            { ID = text, tweet = (int)GetTweetSourceForAnswer(dilemma, dilemma.options.Count), outcome = outcome });
+    }
+
+    private static Dilemma.Sender ReadSender(string name, int dilemmaId)
+    {
+        if (dilemmaId < LowestInterviewDilemmaId)
+            return (Dilemma.Sender)AuthoredFile.FindName(name, Enum.GetNames<Dilemma.Sender>());
+        AuthoredFile.FindName(name, "Interview");
+        return Dilemma.Sender.Media;
     }
 
     private static readonly string[] ComparisonOperators = [">=", ">", "==", "!=", "<=", "<"];
 
-    private static DilemmaCriteria Condition(string text) =>
-        text.Split(' ') is [var valueName, var comparison, var number]
-            ? new()
-            {
-                criteria = valueName, comparison = Array.IndexOf(ComparisonOperators, comparison),
-                iValue = int.Parse(number)
-            }
-            : throw new InvalidDataException(text);
+    private static DilemmaCriteria ReadCondition(string text)
+    {
+        if (text.Split(' ') is not [var valueName, var comparison, var number])
+            throw new InvalidDataException($"The condition \"{text}\" must be a name, a comparison and a number.");
+        AuthoredFile.FindName(valueName, DilemmaFunctions.ConditionNames);
+        return new()
+        {
+            criteria = valueName, comparison = AuthoredFile.FindName(comparison, ComparisonOperators),
+            iValue = AuthoredFile.ReadNumber(number)
+        };
+    }
 
     /// <summary>
     /// The social media post that appears after an answer. Each answer has
@@ -64,12 +86,20 @@ public static class DilemmaFileReader
     private static SourceEnum.Source GetTweetSourceForAnswer(Dilemma dilemma, int answerIndex)
     {
         if (dilemma.ID < LowestInterviewDilemmaId)
-            return Enum.Parse<SourceEnum.Source>(
-                $"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}");
+        {
+            var postName = dilemma.ID <= DilemmasWithSocialMediaPostPerAnswer.Length
+                ? $"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}"
+                : "";
+            return Enum.TryParse<SourceEnum.Source>(postName, out var source)
+                ? source
+                : throw new InvalidDataException(
+                    $"SourceEnum has no social media post for answer {answerIndex + 1} of question {dilemma.ID}.");
+        }
         var interview = $"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}";
         return Enum.TryParse<SourceEnum.Source>($"{interview}_{answerIndex}", out var own)
-            ? own
-            : Enum.Parse<SourceEnum.Source>($"{interview}_0");
+            || Enum.TryParse($"{interview}_0", out own)
+                ? own
+                : throw new InvalidDataException($"SourceEnum has no social media post for interview {dilemma.ID}.");
     }
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
@@ -79,23 +109,29 @@ public static class DilemmaFileReader
             && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))
     ];
 
-    private static DilemmaOutcome Read(string effectsText)
+    private static DilemmaOutcome ReadOutcome(string effectsText)
     {
         var outcome = new DilemmaOutcome();
+        var fields = typeof(DilemmaOutcome).GetFields();
         foreach (var effect in effectsText.Split(", "))
         {
-            var (name, amount) = effect.Split(' ') is [var kind, var number]
-                ? (kind, number)
-                : throw new InvalidDataException(effectsText);
+            if (effect.Split(' ') is not [var name, var amount])
+                throw new InvalidDataException($"The effect \"{effect}\" must be a name and a number.");
+            var field = fields[AuthoredFile.FindName(name, [.. fields.Select(field => field.Name)])];
+            if (field.GetValue(outcome) != null) throw new InvalidDataException($"The answer has {name} twice.");
             if (name == nameof(DilemmaOutcome.Materials))
-            {
-                var materialAmounts = amount.Split('/').Select(int.Parse).ToArray();
-                outcome.Materials = [.. materialAmounts, .. new int[RewardMaterialKindCount - materialAmounts.Length]];
-            }
+                outcome.Materials = ReadMaterials(amount);
             else
-                (typeof(DilemmaOutcome).GetField(name) ?? throw new InvalidDataException(effectsText)).SetValue(outcome,
-                    int.Parse(amount));
+                field.SetValue(outcome, AuthoredFile.ReadNumber(amount));
         }
         return outcome;
+    }
+
+    private static List<int> ReadMaterials(string text)
+    {
+        var amounts = text.Split('/').Select(AuthoredFile.ReadNumber).ToArray();
+        if (amounts.Length > RewardMaterialKindCount)
+            throw new InvalidDataException($"There are only {RewardMaterialKindCount} materials.");
+        return [.. amounts, .. new int[RewardMaterialKindCount - amounts.Length]];
     }
 }

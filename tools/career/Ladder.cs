@@ -1,4 +1,5 @@
 using Career;
+using CircuitBuilder = VLTShared.CircuitBuilder;
 using static CareerTool.PriceAndPrizeFormulas;
 using static VLTShared.Circuit;
 using static VLTShared.Circuit.ECircuit;
@@ -16,6 +17,9 @@ public static class Ladder
 
     /// <summary>The names of the rank groups, which are also the names of their texts.</summary>
     private static readonly string[] RankGroupNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
+
+    /// <summary>The ID of the championship of the first rank group. The other groups have the next IDs.</summary>
+    private const int FirstRankChampionshipId = 64;
 
     private static readonly GameEnums.PointsDistribution[] RankPoints =
     [
@@ -77,10 +81,7 @@ public static class Ladder
         TranslationSheetBuilder texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
-        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt"))
-            .Where(entry => entry != "" && entry[0] != '#')
-            .Select(entry => entry.Split(": "))
-            .ToDictionary(entry => int.Parse(entry[0]), entry => entry[1].Split(", "));
+        var races = ReadCalendar(Path.Combine(dataFolder, "calendar.txt"));
         for (var series = 0; series <= EndGameSeriesId; series++)
         {
             asset.Series.Add(Series(series, texts));
@@ -103,15 +104,41 @@ public static class Ladder
         void Add(ChampionshipData championship)
         {
             var series = GetSeriesOfChampionship(Math.Min(championship.ID, ChampionshipsBeforeEndGame));
-            championship.Races =
-            [
-                .. calendars[championship.ID].Select(race => race.Split(' '))
-                    .Select(race => new ChampionshipData.CircuitAndLayout
-                        { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })
-            ];
+            championship.Races = races[championship.ID];
             asset.Championships.Add(championship);
             asset.Series[series].Championships.Add(championship.ID);
         }
+    }
+
+    /// <summary>The races of each championship, by its ID.</summary>
+    private static Dictionary<int, List<ChampionshipData.CircuitAndLayout>> ReadCalendar(string path)
+    {
+        var championships = Enumerable.Range(0, ChampionshipsBeforeEndGame)
+            .Concat(Enumerable.Range(FirstRankChampionshipId, RankGroupNames.Length)).ToList();
+        var racesByChampionship = new Dictionary<int, List<ChampionshipData.CircuitAndLayout>>();
+        AuthoredFile.ReadLines(path, line =>
+        {
+            if (line.Split(": ") is not [var idText, var raceTexts])
+                throw new InvalidDataException("A championship must be written as ID: CIRCUIT LAYOUT, CIRCUIT LAYOUT.");
+            var id = AuthoredFile.ReadNumber(idText);
+            if (!championships.Contains(id)) throw new InvalidDataException($"There is no championship {id}.");
+            if (!racesByChampionship.TryAdd(id, [.. raceTexts.Split(", ").Select(ReadRace)]))
+                throw new InvalidDataException($"Championship {id} already has races.");
+        });
+        if (championships.Except(racesByChampionship.Keys).ToArray() is [var missingId, ..])
+            throw new InvalidDataException($"{Path.GetFileName(path)}: championship {missingId} has no races.");
+        return racesByChampionship;
+    }
+
+    private static ChampionshipData.CircuitAndLayout ReadRace(string text)
+    {
+        if (text.Split(' ') is not [var circuitName, var layoutText])
+            throw new InvalidDataException($"\"{text}\" must be a circuit and the number of its layout.");
+        var circuit = AuthoredFile.FindName(circuitName, Enum.GetNames<ECircuit>()[..(int)ECircuit.Count]);
+        var layout = AuthoredFile.ReadNumber(layoutText);
+        if (layout < 0 || layout >= CircuitBuilder.GetVenue((ECircuit)circuit).Layouts.Length)
+            throw new InvalidDataException($"{circuitName} has no layout {layout}.");
+        return new() { circuit = circuit, layout = layout };
     }
 
     public static PerformanceBalanceData[] CreateCarPerformanceRanges() =>
@@ -183,7 +210,7 @@ public static class Ladder
         TrophyID = $"Trophies-Trophy_{s + 1}",
         AdditionalUnlockStrings =
             [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindTextKeyByConstantName)],
-        PromotionChampionship = s < EndGameSeriesId - 1 ? GetFirstChampionshipOfSeries(s + 1) : 64,
+        PromotionChampionship = s < EndGameSeriesId - 1 ? GetFirstChampionshipOfSeries(s + 1) : FirstRankChampionshipId,
         LowestClass =
             (ChampionshipData.ChampionshipClass)(s < EndGameSeriesId ? ChampionshipClassCountsBySeries[s] - 1 : 0),
         ExCost = GetTypicalWinPrize(s) / 2,
@@ -226,7 +253,8 @@ public static class Ladder
     }
 
     private static ChampionshipData Rank(int group, TranslationSheetBuilder texts) =>
-        Championship(64 + group, ChampionshipsBeforeEndGame, $"{SeriesNames[EndGameSeriesId]} {RankGroupNames[group]}",
+        Championship(FirstRankChampionshipId + group, ChampionshipsBeforeEndGame,
+            $"{SeriesNames[EndGameSeriesId]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
                 data.PerRacePaymentID = $"Rank{group}";

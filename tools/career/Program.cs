@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text.Json;
 using CareerTool;
 using VLTShared;
 
@@ -13,7 +14,7 @@ if (args is not ["content"])
 }
 try
 {
-    foreach (var (file, text) in ContentFileGenerator.CreateFiles())
+    foreach (var (file, text) in ContentFileGenerator.CreateFiles(ContentFileGenerator.AuthoredFolder))
     {
         var path = ContentFolder.Path(file);
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
@@ -21,9 +22,10 @@ try
     }
     return 0;
 }
-catch (InvalidDataException error)
+catch (Exception error) when (error is InvalidDataException or JsonException or IOException
+    or UnauthorizedAccessException)
 {
-    // Somebody has made a mistake in a file in "authored". The message says where.
+    // Somebody has made a mistake in a file in "authored" or "content", or a file is missing. The message says where.
     Console.Error.WriteLine(error.Message);
     return 1;
 }

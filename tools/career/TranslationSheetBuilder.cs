@@ -12,15 +12,12 @@ namespace CareerTool;
 /// </summary>
 public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText, AuthoredTexts authoredTexts)
 {
-    public static readonly string[] Languages =
-        ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
-
     private readonly Dictionary<string, string[]> _rowsByEnglishText = [];
     private readonly Dictionary<string, string> _constantNamesByTextKey = [];
     private readonly List<string[]> _textRows = [];
 
     /// <summary>Adds a name that is the same in all languages, and returns its key.</summary>
-    public string Name(string text) => AddTranslations([.. Languages.Select(_ => text)]);
+    public string Name(string text) => AddTranslations([.. TextSheets.Languages.Select(_ => text)]);
 
     /// <summary>
     /// Adds the text that has this name in <c>authored/texts</c>, and returns its key. The values replace
@@ -28,7 +25,8 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// </summary>
     public string Add(string name, params object[] values) => AddTranslations(
     [
-        .. authoredTexts.Get(name).Zip(Languages, (text, language) => FillPlaceholders(name, language, text, values))
+        .. authoredTexts.Get(name).Zip(TextSheets.Languages,
+            (text, language) => FillPlaceholders(name, language, text, values))
     ]);
 
     private static string FillPlaceholders(string name, string language, string text, object[] values)
@@ -55,9 +53,12 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// </summary>
     public string AddTranslations(string[] translations)
     {
-        if (translations.Length != Languages.Length)
-            throw new InvalidDataException($"{translations.Length} languages in \"{string.Join('|', translations)}\".");
+        if (translations.Length != TextSheets.Languages.Length)
+            throw new InvalidDataException(
+                $"\"{string.Join('|', translations)}\" must have {TextSheets.Languages.Length} languages, not {translations.Length}.");
         string[] texts = [.. translations.Select(text => text.Trim().Replace('\'', '’'))];
+        if (TextSheets.FindTranslationFault(texts) is { } fault)
+            throw new InvalidDataException($"\"{texts[0]}\" {fault}");
         if (_rowsByEnglishText.TryGetValue(texts[0], out var existingRow))
         {
             if (!existingRow.Skip(1).SequenceEqual(texts))
@@ -75,7 +76,8 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     public static string FindTextKeyByConstantName(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts"))
             .SelectMany(File.ReadLines).Select(static line => line.Split(',', 3))
-            .First(row => row.Length > 2 && row[1] == name)[0];
+            .FirstOrDefault(row => row.Length > 2 && row[1] == name)?[0]
+        ?? throw new InvalidDataException($"No sheet in content/texts has a text named {name}.");
 
     /// <summary>
     /// Returns the given files with the final text keys in place of the
@@ -86,7 +88,7 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
         var keys = MapTemporaryToPermanentKeys();
         var finished = fileTextsByPath.ToDictionary(file => file.Key,
             file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
-        var csvText = new StringBuilder($"ID,Name,{string.Join(',', Languages)}\n");
+        var csvText = new StringBuilder($"ID,Name,{string.Join(',', TextSheets.Languages)}\n");
         foreach (var row in _textRows.OrderBy(row => keys[row[0]], StringComparer.Ordinal))
             csvText.Append(
                 $"{keys[row[0]]},{_constantNamesByTextKey.GetValueOrDefault(row[0])},{string.Join(',', row.Skip(1).Select(QuoteIfNeeded))}\n");
@@ -106,14 +108,20 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     {
         var savedRows = new List<List<string>>();
         var keys = new Dictionary<string, string>();
-        for (var reader = new CsvReader(savedCsvText); reader.ReadRecord() is { } row;) savedRows.Add(row);
+        for (var reader = new CsvReader(savedCsvText); reader.ReadRecord() is { } row;)
+        {
+            if (row.Count != TextSheets.Languages.Length + 2)
+                throw new InvalidDataException(
+                    $"{sheetName}.csv, line {reader.Line}: this isn't a row with an ID, a name and {TextSheets.Languages.Length} texts. Take the sheet from before: the keys of all texts are taken from it.");
+            savedRows.Add(row);
+        }
         var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
 
         KeepKeys((row, savedRow) => row[1] == savedRow[2]);
         KeepKeys((row, savedRow) =>
             savedRow[1].Length > 0 && _constantNamesByTextKey.GetValueOrDefault(row[0]) == savedRow[1]);
         KeepKeys((row, savedRow) => row.Skip(2).Zip(savedRow.Skip(3)).Count(text => text.First == text.Second)
-            > Languages.Length / 2);
+            > TextSheets.Languages.Length / 2);
         foreach (var row in _textRows.Where(row => !keys.ContainsKey(row[0])))
         {
             var random = new Dice(sheetName, row[1]);

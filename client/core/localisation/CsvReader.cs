@@ -3,6 +3,10 @@ using System.Text;
 /// <summary>Reads CSV files. Quoted fields may contain commas, line breaks and doubled quotes.</summary>
 public sealed class CsvReader
 {
+    /// <summary>What to say about a record for which <see cref="HasMisplacedQuote"/> is true.</summary>
+    public const string MisplacedQuoteFault =
+        "has a quote too many or too few. A text that contains quotes or a comma needs quotes around it, and those within it are doubled.";
+
     private readonly string _text;
     private int _position;
 
@@ -16,6 +20,12 @@ public sealed class CsvReader
 
     /// <summary>The line on which the last record began, counted from 1.</summary>
     public int Line { get; private set; }
+
+    /// <summary>
+    /// Whether the last record has a quote that doesn't begin or end a field. Then
+    /// the record, and all that follow, may have been divided in the wrong places.
+    /// </summary>
+    public bool HasMisplacedQuote { get; private set; }
 
     private int _nextLineNumber = 1;
 
@@ -34,12 +44,15 @@ public sealed class CsvReader
         while (_position < _text.Length)
         {
             Line = _nextLineNumber;
+            HasMisplacedQuote = false;
             var fields = new List<string>();
             do
                 fields.Add(ReadField());
             while (TryConsume(','));
             TryConsume('\r');
-            if (TryConsume('\n')) _nextLineNumber++;
+            if (TryConsume('\n'))
+                _nextLineNumber++;
+            else if (_position < _text.Length) HasMisplacedQuote = true;
 
             if (fields is not [""]) return fields;
         }
@@ -52,6 +65,7 @@ public sealed class CsvReader
         {
             var start = _position;
             while (_position < _text.Length && _text[_position] is not (',' or '\r' or '\n')) _position++;
+            HasMisplacedQuote |= _text.AsSpan(start, _position - start).Contains('"');
             return _text[start.._position];
         }
 
@@ -59,10 +73,11 @@ public sealed class CsvReader
         while (_position < _text.Length)
         {
             var character = _text[_position++];
-            if (character == '"' && !TryConsume('"')) break;
+            if (character == '"' && !TryConsume('"')) return field.ToString();
             if (character == '\n') _nextLineNumber++;
             field.Append(character);
         }
+        HasMisplacedQuote = true;
         return field.ToString();
     }
 

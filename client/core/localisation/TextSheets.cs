@@ -45,11 +45,15 @@ public sealed partial class TextSheets
         return start + (last + 1);
     }
 
+    /// <summary>Whether a sheet was opened or saved in the wrong encoding, so that some letters are lost.</summary>
+    public static bool HasLostLetters(string text) =>
+        // The second pattern is what a spreadsheet turns ’ into if it opens the sheet in the wrong encoding.
+        text.Contains('\uFFFD') || text.Contains("â€");
+
     private void ReadFile(string file)
     {
         var text = File.ReadAllText(file);
-        // The second pattern is what a spreadsheet turns ’ into if it opens the sheet in the wrong encoding.
-        if (text.Contains('\uFFFD') || text.Contains("â€"))
+        if (HasLostLetters(text))
         {
             Faults.Add(
                 $"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
@@ -70,6 +74,11 @@ public sealed partial class TextSheets
         while (reader.ReadRecord() is { } fields)
         {
             var place = $"{file}({reader.Line})";
+            if (reader.HasMisplacedQuote)
+            {
+                Faults.Add($"{place}: error TEXT5: {fields[0]} {CsvReader.MisplacedQuoteFault}");
+                return;
+            }
             if (fields.Count != expectedColumns.Length)
                 Faults.Add(
                     $"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expectedColumns.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
@@ -93,9 +102,14 @@ public sealed partial class TextSheets
             || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
-        var texts = fields[2..(2 + Languages.Length)];
+        return FindTranslationFault(fields[2..(2 + Languages.Length)]);
+    }
+
+    /// <summary>What is wrong with a text in one of its languages; null if nothing is.</summary>
+    public static string? FindTranslationFault(IReadOnlyList<string> translations)
+    {
         for (var language = 0; language < Languages.Length; language++)
-            if (FindTextFault(texts[language], texts[0]) is { } fault)
+            if (FindTextFault(translations[language], translations[0]) is { } fault)
                 return $"in {Languages[language]} {fault}";
         return null;
     }

@@ -52,6 +52,7 @@ public partial class TextSheetTests : GameTestContext
         "(3): error TEXT3: KRD_Laps_20000002 in Italian must be written <gender")]
     [InlineData("</gender><", "</gender> o <", "in Italian must be written <gender")]
     [InlineData("1.,", "1,", "(4): error TEXT3: KRD_Laps_20000003 in German says only 1: a spreadsheet")]
+    [InlineData("1er,", "\"1er,", "(4): error TEXT5: KRD_Laps_20000003 has a quote too many or too few")]
     [InlineData(",", ";", "(1): error TEXT1: The columns must be ID, Name, English")]
     [InlineData("’", "â€™", "(1): error TEXT4: Letters were lost")]
     [InlineData("é", "\uFFFD", "(1): error TEXT4: Letters were lost")]
