@@ -101,8 +101,7 @@ public sealed class TitleData : IBalancingTableReader
         }
         catch (JsonException error)
         {
-            throw new InvalidDataException(
-                $"{file}{(error.LineNumber is { } line ? $", line {line + 1}" : "")}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
+            throw Json.CreateFileError(file, error);
         }
     }
 
@@ -165,7 +164,21 @@ public sealed class TitleData : IBalancingTableReader
     /// <summary>
     /// The data under a key of the remote configuration. The key is given without the version at its end.
     /// </summary>
-    public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
+    /// <exception cref="InvalidDataException">The file of this key is missing, or has other data.</exception>
+    public T GetData<T>(string key)
+    {
+        var file = Path.Combine(_contentFolder, "titledata", $"{key}.json");
+        if (!_jsonByKey.TryGetValue(key, out var text)) throw new InvalidDataException($"{file} is missing.");
+        try
+        {
+            return Json.Read<T>(text);
+        }
+        catch (JsonException error)
+        {
+            // The line isn't named, because the text no longer has the line breaks of the file.
+            throw new InvalidDataException($"{file}: {Json.GetMessageWithoutLine(error)}");
+        }
+    }
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
     public T? FindPublishedConfig<T>(string key) where T : class =>

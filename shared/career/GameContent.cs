@@ -47,7 +47,7 @@ public sealed class GameContent
     private readonly HashSet<int> _negativeTraitIds = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
-    /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
+    /// <exception cref="InvalidDataException">A table can't be read; the message names the file.</exception>
     public GameContent(string? folder = null) : this(new TableFileReader(folder ?? ContentFolder.Root)) { }
 
     public GameContent(IBalancingTableReader tables)

@@ -55,6 +55,31 @@ public sealed class AuthoredFileTests : IDisposable
         Assert.Contains(expectedError, error.Message);
     }
 
+    [Theory]
+    [InlineData("circuits/Monaco.json", "\"Heading\"", "\"Haeding\"", "line 4: The JSON property 'Haeding'")]
+    [InlineData("circuits/Monaco.json", "\"Corners\": [", "\"Corners\": [ [100, 20],",
+        "layout 0 must have x, y and radius")]
+    [InlineData("simulation/GenericDesignData.xml", ">110<", ">11O<", "line 10: The input string '11O'")]
+    [InlineData("simulation/GenericDesignData.xml", "LapLimit", "LapLimits", "line 11: There is no value LapLimits")]
+    [InlineData("simulation/GenericDesignData.xml", "<LapLimit>", "<LapLimits>", "line 11: The 'LapLimits' start tag")]
+    public void An_error_in_a_circuit_or_in_the_race_balance_names_the_file_too(string file, string originalText,
+        string mistake, string expectedError)
+    {
+        var text = File.ReadAllText(ContentFolder.Path(file));
+        var path = Path.Combine(_folder, Path.GetFileName(file));
+        File.WriteAllText(path, text.Replace(originalText, mistake));
+
+        var error = Assert.Throws<InvalidDataException>(() =>
+        {
+            if (file.EndsWith(".json", StringComparison.Ordinal))
+                CircuitBuilder.ReadVenue(path, Circuit.ECircuit.Monaco);
+            else
+                DesignData.CheckFile(path, File.ReadAllBytes(path), typeof(DesignData));
+        });
+        Assert.StartsWith(path, error.Message);
+        Assert.Contains(expectedError, error.Message);
+    }
+
     [Fact]
     public void Files_from_Windows_give_the_same_content()
     {

@@ -31,7 +31,7 @@ public static class Json
         JsonSerializer.Deserialize(text, type, Options)
         ?? throw new JsonException($"Expected {type.Name}, found null.");
 
-    /// <summary>Reads a JSON file. If it is invalid, the exception contains the file's name.</summary>
+    /// <exception cref="InvalidDataException">The file isn't valid JSON for this type. The message says where.</exception>
     public static T ReadFile<T>(string path)
     {
         try
@@ -40,9 +40,18 @@ public static class Json
         }
         catch (JsonException error)
         {
-            throw new JsonException($"{path}: {error.Message}", error);
+            throw CreateFileError(path, error);
         }
     }
+
+    /// <summary>
+    /// An error that says in which file and line a mistake is. <see cref="JsonException"/> counts lines from 0.
+    /// </summary>
+    public static InvalidDataException CreateFileError(string path, JsonException error) => new(
+        $"{path}{(error.LineNumber is { } line ? $", line {line + 1}" : "")}: {GetMessageWithoutLine(error)}");
+
+    public static string GetMessageWithoutLine(JsonException error) =>
+        error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|');
 
     public static string Write<T>(T value, bool isIndented = false) =>
         JsonSerializer.Serialize(value, isIndented ? IndentedOptions : Options);

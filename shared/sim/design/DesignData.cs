@@ -136,6 +136,30 @@ public class DesignData
         outData = (T)GetSerializer(typeof(T)).Deserialize(reader)!;
     }
 
+    /// <summary>
+    /// Checks a document that people write by hand. Later, when documents have
+    /// been merged, nobody could tell any more in which file a mistake is.
+    /// </summary>
+    /// <param name="type">The class whose fields the document contains.</param>
+    /// <exception cref="InvalidDataException">The document has a mistake. The message says where.</exception>
+    public static void CheckFile(string path, byte[] bytes, Type type)
+    {
+        using var reader = Open(bytes);
+        try
+        {
+            GetSerializer(type).Deserialize(reader, new XmlDeserializationEvents
+            {
+                OnUnknownElement = (_, unknown) => throw new InvalidDataException(
+                    $"There is no value {unknown.Element.Name} here, or it was already given."),
+            });
+        }
+        catch (InvalidOperationException error)
+        {
+            throw new InvalidDataException(
+                $"{path}, line {Math.Max(1, ((IXmlLineInfo)reader).LineNumber)}: {(error.InnerException ?? error).Message}");
+        }
+    }
+
     /// <summary>Writes an object as a document that <see cref="LoadBytes"/> can read.</summary>
     public static byte[] ToBytes<T>(T data) where T : class
     {

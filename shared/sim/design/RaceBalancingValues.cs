@@ -95,6 +95,7 @@ public static partial class RaceBalancingValues
     /// "4_0_DesignData.xml" and "4_0_TyresDesignData.xml", are generated.
     /// </summary>
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
+    /// <exception cref="InvalidDataException">The file has a mistake. The message says where.</exception>
     public static byte[] GetBalancingFile(string name) => CachedFiles.GetOrAdd(name, static name =>
     {
         if (CircuitLayoutFileNamePattern().Match(name) is { Success: true } nameMatch)
@@ -108,8 +109,33 @@ public static partial class RaceBalancingValues
         return name == RaceTraitsFile
             ? CombineWithComputerTeamTraits(
                 File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)))
-            : File.ReadAllBytes(GetPath(name));
+            : ReadFileWrittenByHand(name);
     });
+
+    /// <summary>
+    /// Reads a file as it is, but checks it first, because only here the name of the file is known.
+    /// </summary>
+    private static byte[] ReadFileWrittenByHand(string name)
+    {
+        var path = GetPath(name);
+        var bytes = File.ReadAllBytes(path);
+        switch (name)
+        {
+            case "ForcedWeatherRaces_DesignData.json":
+                Json.ReadFile<List<ForcedWeatherEntry>>(path);
+                break;
+            case "Matchmaking_DesignData.json":
+                Json.ReadFile<MatchmakingDesignData>(path);
+                break;
+            case "Climates_DesignData.xml":
+                DesignData.CheckFile(path, bytes, typeof(ClimateDesignData));
+                break;
+            default:
+                DesignData.CheckFile(path, bytes, typeof(DesignData));
+                break;
+        }
+        return bytes;
+    }
 
     public static RaceRules.RuleType[] GetRules(string ruleSetName) => Array.ConvertAll(
         GetRuleSet(ruleSetName).Rules,
@@ -134,7 +160,8 @@ public static partial class RaceBalancingValues
         return SerializedWeatherCurvesByIndex.GetOrAdd(index, static index =>
         {
             var file = Weather.Value[index];
-            var curve = new WeatherCurve { trackWaterCurve = ToCurve(file.Water), weatherCurve = ToCurve(file.Rain) };
+            var curve = new WeatherCurve
+                { trackWaterCurve = ToCurve(file.Name, file.Water), weatherCurve = ToCurve(file.Name, file.Rain) };
             return Serializer.Serialize(new WeatherConverter.SimpleWeatherCurve(curve));
         });
     }
@@ -205,8 +232,11 @@ public static partial class RaceBalancingValues
             return bytes.ToArray();
         });
 
-    private static SimAnimationCurve ToCurve(float[][] points) =>
-        new(Array.ConvertAll(points, point => new SimKeyframe(point[0], point[1])));
+    private static SimAnimationCurve ToCurve(string curveName, float[][] points) =>
+        new(Array.ConvertAll(points, point => point is [var time, var value]
+            ? new SimKeyframe(time, value)
+            : throw new InvalidDataException(
+                $"{GetPath("WeatherCurves.json")}: a point of \"{curveName}\" isn't a time and a value.")));
 
     private static T Read<T>(string name) => Json.ReadFile<T>(GetPath(name));
 

@@ -20,17 +20,30 @@ public static class CircuitBuilder
     public static byte[] GetSerializedCircuit(Circuit.ECircuit circuit) =>
         SerializedCircuits.GetOrAdd(circuit, _ => new(() => Serializer.Serialize(Build(GetVenue(circuit))))).Value;
 
+    /// <exception cref="InvalidDataException">The file has a mistake. The message says which.</exception>
     public static Venue ReadVenue(string path, Circuit.ECircuit circuit)
     {
         var venue = Json.ReadFile<Venue>(path);
+        if (venue.Layouts.Length == 0) throw new InvalidDataException($"{path}: there is no layout.");
+        for (var layout = 0; layout < venue.Layouts.Length; layout++)
+            if (FindLayoutFault(venue.Layouts[layout]) is { } fault)
+                throw new InvalidDataException($"{path}: layout {layout} {fault}");
         venue.Circuit = circuit;
         return venue;
     }
 
+    private static string? FindLayoutFault(VenueTrackLayout layout)
+    {
+        var cornerCount = layout.Corners.Length;
+        if (cornerCount < 3) return $"needs at least three corners, not {cornerCount}.";
+        if (Array.FindIndex(layout.Corners, corner => corner.Length != 3) is >= 0 and var corner)
+            return $"must have x, y and radius in corner {corner + 1}.";
+        if (layout.AttackCorner > cornerCount) return $"has no corner {layout.AttackCorner} for the attack-mode zone.";
+        return layout.LapTimeSeconds > 0 ? null : "needs a lap time.";
+    }
+
     public static CircuitConverter.CircuitData Build(Venue venue)
     {
-        if (venue.Layouts.Length == 0) throw new InvalidDataException($"{venue.Circuit} has no layout.");
-
         var trackShapes = Array.ConvertAll(venue.Layouts, layout => new TrackShape(venue, layout));
         var first = trackShapes[0];
         var racing = first.CalculateRacingLineOffsets();
