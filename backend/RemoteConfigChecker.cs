@@ -87,7 +87,12 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
         CheckPrizes(data);
         if (value is string downloadAddress) CheckWebAddress(downloadAddress);
-        if (value is List<TitleNewsItem> news) news.ForEach(CheckNewsBody);
+        if (value is List<TitleNewsItem> news)
+        {
+            news.ForEach(CheckNewsBody);
+            if (news.CountBy(item => item.NewsId).FirstOrDefault(id => id.Value > 1).Key is { } repeatedId)
+                throw new JsonException($"Several items have the NewsId \"{repeatedId}\".");
+        }
         if (value is SeasonPassDataEntry[] seasonPasses
             && Array.Find(seasonPasses, seasonPass =>
                     seasonPass.levels
@@ -217,6 +222,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
             var body = (TitleNewsBody)ReadStrictJson(news.Body, typeof(TitleNewsBody));
             CheckWebAddress(body.Image);
             CheckWebAddress(body.OpenUrl?.URL);
+            if (body.ExpiryTime.Length > 0 && body.ParseExpiryTime() == null)
+                throw new JsonException($"\"{body.ExpiryTime}\" isn't a time like 2026-12-28T00:00:00Z.");
         }
         catch (JsonException error)
         {

@@ -21,6 +21,10 @@ public sealed class TitleData : IBalancingTableReader
         "DownloadPage", "TitleNews",
     ];
 
+    /// <summary>Further keys for which there is no file, because the server generates their data.</summary>
+    private static readonly string[] GeneratedVersionedKeys =
+        ["BotPlayFabIds", "ChampionshipsT7Races", "DevelopmentItemsStore"];
+
     private readonly GameServer _server;
     private const string BundleVersionsKey = "AssetBundleVersions";
 
@@ -45,14 +49,25 @@ public sealed class TitleData : IBalancingTableReader
         if (options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder
             && !Directory.Exists(titleDataFolder))
             options.Log($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
-        foreach (var file in FindFiles(options.ConfigOverridesFolder ?? Path.Combine(_contentFolder, "published")))
+        foreach (var file in FindFiles(options.ConfigOverridesFolder ?? Path.Combine(_contentFolder, "published"), "*"))
         {
+            if (!Path.GetExtension(file).Equals(".json", StringComparison.OrdinalIgnoreCase))
+            {
+                options.Log($"{file} is ignored, because its name doesn't end in .json.");
+                continue;
+            }
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
             if (key == BundleVersionsKey)
             {
                 options.Log(
                     $"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
+                continue;
+            }
+            if (!_jsonByKey.ContainsKey(key) && !KeysWithoutGameVersion.Contains(key)
+                && !GeneratedVersionedKeys.Contains(key))
+            {
+                options.Log($"{file} is ignored, because the game has no data named {key}. Check the spelling.");
                 continue;
             }
             // A file for another version is left out, because it would replace the newer data of this version.
@@ -81,9 +96,10 @@ public sealed class TitleData : IBalancingTableReader
                 .ToDictionary(bundle => bundle.first, bundle => bundle.second);
         _jsonByKey[BundleVersionsKey] = Json.Write(_assetBundleVersions);
 
-        static IEnumerable<string> FindFiles(string folder) =>
+        // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
+        static IEnumerable<string> FindFiles(string folder, string pattern = "*.json") =>
             Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
-                ? Directory.EnumerateFiles(data, "*.json")
+                ? Directory.EnumerateFiles(data, pattern).Where(file => !Path.GetFileName(file).StartsWith('.'))
                 : [];
     }
 
@@ -92,6 +108,7 @@ public sealed class TitleData : IBalancingTableReader
     private string Read(string file, string? configKey = null)
     {
         var text = File.ReadAllText(file);
+        if (text.Contains('\uFFFD')) throw new InvalidDataException($"{file} has letters that aren't in UTF-8.");
         try
         {
             if (configKey != null)

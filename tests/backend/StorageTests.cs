@@ -280,16 +280,20 @@ public class StorageTests
         "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }",
         "The prize \"Livery 9999\" doesn't exist.")]
     [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
+    [InlineData("TitleNews", "[{ \"Body\": \"{ \\\"ExpiryTime\\\": \\\"28.12.2026\\\" }\" }]",
+        "\"28.12.2026\" isn't a time")]
+    [InlineData("TitleNew", "[]", "the game has no data named TitleNew.")]
+    [InlineData("TitleNews.json", "[]", "doesn't end in .json", ".txt")]
     [InlineData("DownloadPage", "\"www.example.org\"", "isn't a web address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "The file lacks ")]
     public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text,
-        string expectedMessage)
+        string expectedMessage, string extension = ".json")
     {
         using var career = new TestCareer();
         var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
         File.WriteAllText(
             Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName,
-                $"{key}.json"), text);
+                $"{key}{extension}"), text);
         var log = new List<string>();
         using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other"))
             { ConfigOverridesFolder = configOverridesFolder, Log = log.Add });

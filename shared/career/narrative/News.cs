@@ -43,9 +43,13 @@ public sealed class TitleNewsBody
 
     /// <summary>Whether players in this series see the item at this time, provided that it has appeared.</summary>
     public bool IsShown(int series, DateTime now) => (Tier == AllTiers || Tier == series)
-        && !(HomeScreen && series <= 0)
-        && !(DateTime.TryParse(ExpiryTime, CultureInfo.InvariantCulture,
-            DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var end) && end < now);
+        && !(HomeScreen && series <= 0) && !(ParseExpiryTime() < now);
+
+    /// <summary>The time in UTC after which nobody sees the item; null if <c>ExpiryTime</c> isn't a time.</summary>
+    public DateTime? ParseExpiryTime() => DateTime.TryParse(ExpiryTime, CultureInfo.InvariantCulture,
+        DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time)
+        ? time
+        : null;
 }
 
 /// <summary>A button that opens a web page.</summary>
