@@ -34,6 +34,16 @@ public class SynthTests
     }
 
     [Fact]
+    public void An_error_in_a_recipe_names_its_line()
+    {
+        var file = Path.GetTempFileName();
+        File.WriteAllLines(file, ["# Sounds", "click | .5 -20 | sin f=A4", "hum | O.5 -20 | sin f=A3"]);
+        var error = Assert.Throws<InvalidDataException>(() => SoundRecipe.Read(file));
+        File.Delete(file);
+        Assert.StartsWith($"{file}, line 3: ", error.Message);
+    }
+
+    [Fact]
     public void A_looped_sound_has_no_click_where_it_repeats() => AssertSmoothLoop(Render("rain"));
 
     [Fact]

@@ -7,25 +7,40 @@ using VLTShared;
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 var soundRecipeFolder = ContentFolder.Path("sounds");
 
-switch (args)
+try
 {
-    case ["render", var wavFolder]:
-        return Render(wavFolder, "");
-    case ["render", var wavFolder, var part]:
-        return Render(wavFolder, part);
-    case ["measure", var wavFolder]:
-        return PrintMeasurements(wavFolder);
-    case ["picture", var sound, var picture]:
-        return SaveSpectrogram(sound, picture, 0, float.MaxValue);
-    case ["picture", var sound, var picture, var from, var to]:
-        return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
-    default:
-        Console.Error.WriteLine("""
+    return Run();
+}
+catch (Exception error) when (error is InvalidDataException or IOException
+    or AggregateException { InnerException: InvalidDataException })
+{
+    // Somebody has made a mistake in a recipe. The message says where.
+    Console.Error.WriteLine((error is AggregateException ? error.InnerException! : error).Message);
+    return 1;
+}
+
+int Run()
+{
+    switch (args)
+    {
+        case ["render", var wavFolder]:
+            return Render(wavFolder, "");
+        case ["render", var wavFolder, var part]:
+            return Render(wavFolder, part);
+        case ["measure", var wavFolder]:
+            return PrintMeasurements(wavFolder);
+        case ["picture", var sound, var picture]:
+            return SaveSpectrogram(sound, picture, 0, float.MaxValue);
+        case ["picture", var sound, var picture, var from, var to]:
+            return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
+        default:
+            Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
             soundtool measure FOLDER         length, loudness, peak and balance of what was rendered
             soundtool picture FILE.wav FILE.png [FROM TO]     a spectrogram with loudness, and what an ear would complain about
             """);
-        return 2;
+            return 2;
+    }
 }
 
 int SaveSpectrogram(string sound, string picture, float from, float to)

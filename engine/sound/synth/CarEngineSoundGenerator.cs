@@ -43,9 +43,16 @@ public sealed class EngineSound
         Gain = MathF.Pow(10, (-21 - LoudnessMeterAndLimiter.GetAverageLoudness(audioToMeasure)) / 20);
     }
 
-    public static IReadOnlyDictionary<string, EngineSound> Read(string file) =>
-        File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line))
-            .ToDictionary(sound => sound.Name);
+    public static IReadOnlyDictionary<string, EngineSound> Read(string file)
+    {
+        var sounds = new Dictionary<string, EngineSound>();
+        RecipeFile.ReadLines(file, line =>
+        {
+            var sound = new EngineSound(line);
+            sounds.Add(sound.Name, sound);
+        });
+        return sounds;
+    }
 
     /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
     private static float[] CreateWave(float[] firingAngles, float[] firingStrengths, float colour,

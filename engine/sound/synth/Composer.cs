@@ -26,9 +26,8 @@ public sealed class MusicPiece
     public static IReadOnlyList<MusicPiece> Read(string file)
     {
         var pieces = new List<MusicPiece>();
-        foreach (var line in File.ReadLines(file))
+        RecipeFile.ReadLines(file, line =>
         {
-            if (line.Length == 0 || line[0] == '#') continue;
             var words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
             if (words[0] == "piece")
             {
@@ -43,10 +42,10 @@ public sealed class MusicPiece
                     ReverbSeconds = settings.Number("room", 2),
                     DuckingDecibelsAtBassDrum = settings.Number("duck", 2),
                 });
-                continue;
+                return;
             }
             pieces[^1].Read(words);
-        }
+        });
         return pieces;
     }
 

@@ -33,7 +33,9 @@ internal readonly struct Curve
 
     public static float Number(string text)
     {
-        if (text.Length == 0 || text[0] is < 'A' or > 'G') return float.Parse(text, CultureInfo.InvariantCulture);
+        // Refuses a comma in a number; otherwise, 1,5 would mean 15.
+        if (text.Length == 0 || text[0] is < 'A' or > 'G')
+            return float.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture);
         var isFlatNote = text[1] == 'b';
         var step = "C D EF G A B".IndexOf(text[0]) - (isFlatNote ? 1 : 0);
         return 440 * MathF.Pow(2, (step - 9) / 12f + int.Parse(text[(isFlatNote ? 2 : 1)..]) - 4);

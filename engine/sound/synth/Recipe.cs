@@ -69,17 +69,17 @@ public sealed record SoundRecipe(
     public static IReadOnlyList<SoundRecipe> Read(string file)
     {
         var recipes = new List<SoundRecipe>();
-        foreach (var line in File.ReadLines(file))
+        RecipeFile.ReadLines(file, line =>
         {
-            if (line.Length == 0 || line[0] == '#') continue;
             var parts = line.Split(" | ");
-            if (parts.Length != 3) throw new InvalidDataException($"{file}: not a sound: {line}");
+            if (parts.Length != 3)
+                throw new InvalidDataException("A sound has three parts, with \" | \" between them.");
             var settings = parts[1].Split(' ');
             var variantCountSetting = settings.FirstOrDefault(setting => setting.StartsWith("takes="));
             recipes.Add(new(parts[0], Curve.Number(settings[0]), Curve.Number(settings[1]), settings.Contains("loop"),
                 variantCountSetting == null ? 1 : int.Parse(variantCountSetting[6..]), settings.Contains("classes"),
                 settings.Contains("ducks"), parts[2]));
-        }
+        });
         return recipes;
     }
 }

@@ -11,14 +11,16 @@ public sealed class SoundFileRenderer
 
     private static readonly string[] CombustionCarClasses = ["gp", "endurance", "gt", "concept", "stock", "retro"];
 
-    private readonly Dictionary<string, string> _instrumentRecipes;
+    private readonly Dictionary<string, string> _instrumentRecipes = [];
     private readonly IReadOnlyDictionary<string, EngineSound> _engineSounds;
 
     public SoundFileRenderer(string recipeFolder)
     {
-        _instrumentRecipes = File.ReadLines(Path.Combine(recipeFolder, "voices.txt"))
-            .Where(line => line.Length > 0 && line[0] != '#')
-            .Select(line => line.Split(" = ", 2)).ToDictionary(pair => pair[0], pair => pair[1]);
+        RecipeFile.ReadLines(Path.Combine(recipeFolder, "voices.txt"), line =>
+        {
+            var pair = line.Split(" = ", 2);
+            _instrumentRecipes.Add(pair[0], pair[1]);
+        });
         _engineSounds = EngineSound.Read(Path.Combine(recipeFolder, "engines.txt"));
         Sounds = SoundRecipe.Read(Path.Combine(recipeFolder, "sounds.txt"));
         MusicPieces = MusicPiece.Read(Path.Combine(recipeFolder, "music.txt"));
@@ -42,12 +44,15 @@ public sealed class SoundFileRenderer
             for (var variant = 0; variant < sound.VariantCount; variant++)
             {
                 var (kind, number) = (car, variant);
-                yield return (GetFileName(sound, car, variant), () => Render(sound, kind, number));
+                yield return (GetFileName(sound, car, variant),
+                    () => RecipeFile.Read($"sounds.txt, {sound.Name}", () => Render(sound, kind, number)));
             }
         foreach (var piece in MusicPieces)
         {
-            yield return (piece.Name, () => Render(piece, isCalmVersion: false));
-            yield return (piece.Name + "-quiet", () => Render(piece, isCalmVersion: true));
+            yield return (piece.Name,
+                () => RecipeFile.Read($"music.txt, {piece.Name}", () => Render(piece, isCalmVersion: false)));
+            yield return (piece.Name + "-quiet",
+                () => RecipeFile.Read($"music.txt, {piece.Name}", () => Render(piece, isCalmVersion: true)));
         }
     }
 
