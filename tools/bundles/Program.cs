@@ -15,6 +15,15 @@ if (args is not ["pack", var contentFolder, var output])
     return 2;
 }
 
+var versionFile = Path.Combine(contentFolder, "resources", "VLTVersion.txt");
+var version = File.Exists(versionFile) ? File.ReadAllText(versionFile).Trim() : "";
+if (!Regex.IsMatch(version, @"^\d+\.\d+\.\d+$"))
+{
+    Console.Error.WriteLine(
+        $"{versionFile}(1): error VERSION1: There must be a version like 2024.1.0, not \"{version}\".");
+    return 1;
+}
+
 Directory.CreateDirectory(output);
 var (entries, versionsOfBundles) = (new Dictionary<string, object>(), new List<object>());
 var bundleListing = "";
@@ -35,7 +44,6 @@ Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeT
 GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"),
     JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versionsOfBundles }));
 
-var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();
 GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Version.txt"),
     Encoding.ASCII.GetBytes($"{version}.{Number(ReadVersionHashInput(contentFolder)) % 1_000_000}"));
 return 0;

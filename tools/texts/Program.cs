@@ -17,7 +17,8 @@ return args switch
                     $"{row.Id},{string.Join(',', row.SocialPostTriggerAndAuthor.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
                 .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
     }),
-    ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.GetNextFreeId(sheet))),
+    ["free", var folder, var sheet] => Run(folder,
+        sheets => Console.WriteLine(sheets.GetNextFreeId(Path.GetFileNameWithoutExtension(sheet)))),
     _ => PrintHelp(),
 };
 
