@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Globalization;
 using Backend;
 using Career;
 
@@ -338,7 +339,7 @@ public sealed class ClickScriptRunner(
         new("home", "finishes the current race, then presses on until the home screen",
             _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first",
-            a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
+            a => ContinueToHomeScreen(world, $"{FindScreen(a[2])}") ? null : NotFoundMessage),
         new("alone", "closes all news and messages in front of the screen",
             _ => CloseMessageDialogs(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start",
@@ -382,13 +383,19 @@ public sealed class ClickScriptRunner(
 
     private static void RunSeconds(string seconds) => world.RunFrames((int)MathF.Ceiling(Number(seconds) * 30));
 
-    private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
+    /// <summary>Reads a number such as 1.5. With a comma, it is refused; otherwise, 1,5 would mean 15.</summary>
+    private static float Number(string word) =>
+        float.Parse(word, NumberStyles.Float, CultureInfo.InvariantCulture);
 
     private static TimeSpan GetTimeUntilWeeklyEvent(string name)
     {
         var now = Services.Current.Clock.UtcNow;
         var then = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(1).AddHours(6);
-        while (FaultyBackend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
+        while (FaultyBackend.Server.TitleData.Event(then).data.name != name)
+        {
+            then = then.AddDays(7);
+            if (then > now.AddYears(1)) throw new InvalidDataException($"There is no event {name}.");
+        }
         return then - now;
     }
 
@@ -403,11 +410,14 @@ public sealed class ClickScriptRunner(
 
     private static void OpenPage(string page)
     {
-        if (!Enum.TryParse<UIScreenType>(page, out var type))
-            throw new InvalidDataException($"There is no screen {page}.");
-        UIManager.instance.ChangeScreen(type);
+        UIManager.instance.ChangeScreen(FindScreen(page));
         world.RunFrames(12);
     }
+
+    private static UIScreenType FindScreen(string name) =>
+        Enum.TryParse<UIScreenType>(name, out var screen) && Enum.IsDefined(screen)
+            ? screen
+            : throw new InvalidDataException($"There is no screen {name}.");
 
     private string? Close()
     {
