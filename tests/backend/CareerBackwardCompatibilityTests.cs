@@ -20,25 +20,55 @@ public class CareerBackwardCompatibilityTests
         var keys = new[] { typeof(PlayerDataKeys), typeof(PrivateDataKeys) }
             .SelectMany(type => type.GetFields(BindingFlags.Public | BindingFlags.Static))
             .Select(field => (PlayerDataKey)field.GetValue(null)!)
+            .Append(PrivateDataKeys.Group("1")).Append(PrivateDataKeys.PaidPeriods("Masters"))
+            .Append(PrivateDataKeys.Archive<PlayerSeasonPassData>(PlayerDataKeys.SEASON_PASS_DATA))
             .ToDictionary(key => key.Name, key => key.Type);
-        var examples = File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "stored-values.json"));
-        Assert.All(JsonNode.Parse(examples)!.AsObject(), example =>
+        var examples = JsonNode.Parse(File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "stored-values.json")))!
+            .AsObject();
+        Assert.Equal(keys.Keys.Order(), examples.Select(example => example.Key).Order());
+        Assert.All(examples, example =>
         {
             var type = keys[example.Key];
             var savedAgain = JsonSerializer.SerializeToNode(Json.Read(example.Value!.ToJsonString(), type), type,
                 Json.Options);
-            Assert.Equal([], FindLosses(example.Value, savedAgain));
+            Assert.Equal([], FindDifferences(example.Value, savedAgain));
         });
     }
 
-    /// <summary>Finds everything that is missing or different in the second value. It may have new fields.</summary>
-    private static IEnumerable<string> FindLosses(JsonNode? before, JsonNode? after) => (before, after) switch
+    /// <summary>
+    /// Finds everything that differs between an example and what is saved after reading it. A new field also counts:
+    /// it needs an example, otherwise nobody would notice when it is renamed later.
+    /// </summary>
+    private static IEnumerable<string> FindDifferences(JsonNode? before, JsonNode? after) => (before, after) switch
     {
-        (JsonObject fields, JsonObject now) => fields.SelectMany(field => FindLosses(field.Value, now[field.Key])),
+        (JsonObject fields, JsonObject now) => fields.SelectMany(field => FindDifferences(field.Value, now[field.Key]))
+            .Concat(now.Where(field => !fields.ContainsKey(field.Key))
+                .Select(field => $"{fields.GetPath()}: the example lacks {field.Key}")),
         (JsonArray items, JsonArray now) when items.Count == now.Count => items.Zip(now).SelectMany(pair =>
-            FindLosses(pair.First, pair.Second)),
+            FindDifferences(pair.First, pair.Second)),
         _ => JsonNode.DeepEquals(before, after) ? [] : [$"{before?.GetPath()}: {before} is now {after}"]
     };
+
+    /// <summary>The state of a card isn't stored under a key of the player's data, but with the card.</summary>
+    [Fact]
+    public void Stored_drivers_and_engines_lose_nothing_when_they_are_read_and_saved_again()
+    {
+        var driver = new Dictionary<string, string>
+        {
+            ["Stats"] = "[1,2,3,4,5,6]", ["TraitLevel"] = "7", ["Level"] = "8", ["XP"] = "9", ["Patience"] = "10",
+            ["DealPoint"] = "11", ["Version"] = "12", ["Renew"] = "false", ["InHire"] = "true",
+            ["TemporaryTraits"] = """[{"ID":13,"ET":14}]""", ["ContractRaceCount"] = "15", ["DealOffer"] = "[16]",
+            ["Contract"] = """{"CarQuality":1,"Cost":17,"Staff":18,"Length":19}""",
+        };
+        Assert.Equal(driver, DriverCardState.Read(driver).ToItemCustomData());
+
+        var engine = new Dictionary<string, string>
+        {
+            ["UpTraitIdxs"] = "[1]", ["ModesUnlocked"] = "[[2],null]", ["ModesCar1Choice"] = "[3]",
+            ["ModesCar2Choice"] = "[4]", ["TSLevel"] = "5", ["RelLevel"] = "6", ["FELevel"] = "7",
+        };
+        Assert.Equal(engine, EngineCardState.Read(engine).ToItemCustomData());
+    }
 
     [Fact]
     public void An_entry_fee_that_was_stored_without_its_championship_is_still_valid()
