@@ -336,6 +336,8 @@ public sealed partial class GameServer : IDisposable
         name = PlayerChosenNameRules.ValidateAndNormalizeName(name);
         if (!PlayerChosenNameRules.IsNameAvailable(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
+        // The game sends a request again if the reply is lost. The new name must not be stored as the old one then.
+        if (name == player.Name) return name;
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
         if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id)

@@ -228,12 +228,15 @@ public class AccountTests
         // a name that was hidden before. This also applies to the name in a new career.
         string? ticket = null;
         foreach (var (name, isNewCareer) in new[]
-            { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
+            {
+                (null, false), ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true)
+            })
         {
             if (isNewCareer) career.Call(server => server.ResetProgress());
-            career.SendRequest(new UpdateDisplayNameRequest(name));
+            // The game sends a request again if the reply is lost.
+            for (var i = 0; i < 2 && name != null; i++) career.SendRequest(new UpdateDisplayNameRequest(name));
             // In a new career, the first team name is free.
-            if (!isNewCareer) career.Call(server => server.Player_CompleteNameChangePurchase());
+            if (!isNewCareer && name != null) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
             {
