@@ -282,9 +282,12 @@ public sealed partial class GameServer
     /// </summary>
     private string HashLoginTicket(string ticket) => Hash(ticket + _options.RequiredClientVersion);
 
+    private const int TicketRandomBytes = 24;
+
     /// <summary>
     /// Opens a session and returns its ticket. The ticket lets its owner act as
     /// the player, even after a restart of the server, so only its hash is stored.
+    /// The ticket ends with <see cref="TitleData.PublishedNumbersHash"/>.
     /// </summary>
     private string Open(IDatabaseSession session, string player, DateTime now)
     {
@@ -292,7 +295,8 @@ public sealed partial class GameServer
         foreach (var (ticketHash, _) in FindSessions(session, player).Where((entry, i) =>
             i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             EndSession(session, ticketHash);
-        var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
+        var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(TicketRandomBytes))
+            + TitleData.PublishedNumbersHash;
         session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player,
             DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, player);
@@ -354,6 +358,18 @@ public sealed partial class GameServer
                 return false;
             }
         });
+    }
+
+    /// <summary>
+    /// Returns the player who sends a request. If other numbers have been published since his game logged
+    /// in, it has to log in again: it would otherwise show old prices, and he would pay the new ones.
+    /// </summary>
+    private string AuthenticateRequest(IDatabaseSession session, string? ticket)
+    {
+        var player = ResumeSession(session, ticket);
+        return ticket![(2 * TicketRandomBytes)..] == TitleData.PublishedNumbersHash
+            ? player
+            : throw new BackendException(BackendErrorCode.NotLoggedIn, "There are new prices. Log in again.");
     }
 
     private string ResumeSession(IDatabaseSession session, string? ticket)

@@ -193,7 +193,7 @@ public sealed partial class GameServer : IDisposable
         ? ExecuteFunction(call, ticket)
         : Storage.Transaction(session =>
         {
-            var player = ResumeSession(session, ticket);
+            var player = AuthenticateRequest(session, ticket);
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
@@ -359,7 +359,7 @@ public sealed partial class GameServer : IDisposable
         try
         {
             reply.FunctionResult =
-                Storage.Transaction(session => Run(session, function, request, ResumeSession(session, ticket)));
+                Storage.Transaction(session => Run(session, function, request, AuthenticateRequest(session, ticket)));
         }
         catch (RefusedException exception)
         {

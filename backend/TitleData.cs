@@ -35,6 +35,12 @@ public sealed class TitleData : IBalancingTableReader
     private readonly HashSet<string> _overriddenConfigKeys = [];
     private readonly Dictionary<string, string> _jsonByKey = [];
 
+    /// <summary>
+    /// Identifies the numbers that the operator has published, such as prices: other
+    /// numbers give another text. Empty if he has only published news, events or the like.
+    /// </summary>
+    public string PublishedNumbersHash { get; }
+
     private sealed record DailyRemoteConfig(int Day, Dictionary<string, string> Data);
 
     private DailyRemoteConfig? _todaysRemoteConfig;
@@ -89,6 +95,11 @@ public sealed class TitleData : IBalancingTableReader
                 options.Log($"{fileError.Message} The file is ignored. Correct it and restart the server.");
             }
         }
+
+        var publishedNumbers = string.Join('\n',
+            _overriddenConfigKeys.Except(KeysWithoutGameVersion).Order(StringComparer.Ordinal)
+                .Select(key => $"{key} {_jsonByKey[key]}"));
+        PublishedNumbersHash = publishedNumbers.Length == 0 ? "" : $"{Dice.Hash(publishedNumbers):X16}";
 
         _assetBundlesFolder = options.AssetBundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
         if (Path.Combine(_assetBundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))

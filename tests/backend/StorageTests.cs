@@ -319,6 +319,28 @@ public class StorageTests
         Assert.False(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
+    [Theory]
+    [InlineData("BalanceData_2024.1.0", true)]
+    [InlineData("GMAVotesList", false)]
+    public void An_open_game_must_log_in_again_once_other_prices_are_published(string key, bool containsPrices)
+    {
+        using var career = new TestCareer();
+        var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName;
+        File.Copy(Path.Combine(ContentFolder.Root, "titledata", $"{key.Split('_')[0]}.json"),
+            Path.Combine(titleDataFolder, $"{key}.json"));
+        string? openGame = career.Login.SessionTicket;
+        career.Publish(configOverridesFolder);
+        Assert.Equal(containsPrices ? BackendErrorCode.NotLoggedIn : null,
+            career.Server.HandleRequest(new GetInventoryRequest(), ref openGame).Error?.Code);
+        // The player may be in a race, which he can finish.
+        Assert.True(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, openGame!));
+        // The next restart publishes nothing new, so the game that has logged in since can stay open.
+        string? newGame = career.Login.SessionTicket;
+        career.RestartServer();
+        Assert.Null(career.Server.HandleRequest(new GetInventoryRequest(), ref newGame).Error);
+    }
+
     [Fact]
     public void An_older_version_of_the_service_keeps_data_that_a_newer_one_has_stored()
     {
