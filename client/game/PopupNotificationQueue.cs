@@ -129,8 +129,7 @@ public sealed class PopupNotificationQueue
         mOnAllNotificationsShown = onAllNotificationsShown;
         // If the player didn't finish signing a new driver, he is
         // asked again as soon as he has the money and staff for it.
-        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver
-            && ReplaceStaffScreen.CanSign(driver))
+        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverReadyToSign != null)
             AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
@@ -318,12 +317,16 @@ public sealed class PopupNotificationQueue
     private static void ShowMessage(string title, string text) =>
         Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? DriverWaitingForCar =>
-        Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCarAssignment);
+    /// <summary>
+    /// A driver who has accepted the player's offer, and for whom the player still has the
+    /// money and staff. The page for signing him has no other way out than to reject him.
+    /// </summary>
+    private static DriverInventoryItem? DriverReadyToSign => Game.instance.inventoryManager.Drivers.Find(card =>
+        card.isWaitingForCarAssignment && ReplaceStaffScreen.CanSign(card));
 
     private static void ResumeDriverSigning()
     {
-        if (DriverWaitingForCar is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
+        if (DriverReadyToSign is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
     }
 
     /// <summary>

@@ -370,11 +370,12 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
-        // The game only leads the player to the signing page if he can still
-        // afford the driver. Otherwise, he can race first to earn money.
+        // The game only leads the player to the signing page if he can still afford the driver.
+        // Otherwise, he can race first to earn money, also after a restart.
         var finances = Game.instance.financeManager;
         foreach (var (money, isAskedToSign) in new[] { (0, false), (finances.money, true) })
         {
+            ReloadInventoryFromBackend();
             finances.SetMoney(money, false);
             OpenScreen(UIScreenType.StoreScreen);
             Manager.ChangeScreen(UIScreenType.HomeScreen);
