@@ -381,6 +381,14 @@ public class DriverContractAndUpgradeTests : InterfaceTest
             Manager.ChangeScreen(UIScreenType.HomeScreen);
             RunSeconds(3);
             Assert.Equal(isAskedToSign, Manager.currentScreen is ReplaceStaffScreen);
+            if (isAskedToSign) continue;
+            // On the driver's own page, the player reads how much money he lacks.
+            DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
+            Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+            ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
+            RunSeconds(1);
+            Assert.IsType<MoneyDialogBox>(Assert.Single(Manager.dialogBoxManager.openDialogs));
+            Manager.dialogBoxManager.CloseAll();
         }
         // The new driver gets the car that the player has chosen for him, even if the page is
         // refreshed before the contract is signed. This happens at the daily reset, for example.

@@ -358,7 +358,7 @@ public class DriverDetailsScreen : UIScreen
     {
         if (mDriverInventoryItem is not { } card) return;
         if (card.isWaitingForCarAssignment)
-            ReplaceStaffScreen.OpenWithDriver(card);
+            ReplaceStaffScreen.OpenIfPlayerCanSign(card);
         else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver)
             ContractNegotiationScreen.OpenWithDriver(card);
     }

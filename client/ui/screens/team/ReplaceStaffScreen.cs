@@ -71,16 +71,40 @@ public class ReplaceStaffScreen : UIScreen
         value = label;
     }
 
+    /// <summary>
+    /// Opens the page for a driver who has agreed to a contract. If the player lacks the
+    /// money or the staff for it, says so instead, because he could only leave the page
+    /// by rejecting the driver.
+    /// </summary>
+    public static void OpenIfPlayerCanSign(DriverInventoryItem driver)
+    {
+        if (CanSign(driver))
+            OpenWithDriver(driver);
+        else if (GetMissingMoney(driver) is > 0 and var missingMoney)
+            ShowMissingMoney(missingMoney);
+        else
+            ShowMissingStaff();
+    }
+
     /// <summary>Whether the player has the money and the staff for the terms to which the driver has agreed.</summary>
     public static bool CanSign(DriverInventoryItem driver)
     {
         if (driver.encodedContractOffer.Count < 4) return true;
-        var row = ContractFormatter.GetContractTerms(driver);
-        return ContractFormatter.ApplySigningDiscount(driver, row.Costs[driver.dealOfferContractCost])
-            <= Game.instance.financeManager.money
-            && Enumerable.Range(0, PlayerTeam.CAR_COUNT)
-                .Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
+        var requiredStaffCount = ContractFormatter.GetContractTerms(driver).Staff[driver.dealOfferContractStaff];
+        return GetMissingMoney(driver) <= 0
+            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, requiredStaffCount));
     }
+
+    /// <summary>How much more the driver's agreed terms cost than the player has; not above 0 if he can pay.</summary>
+    private static int GetMissingMoney(DriverInventoryItem driver) => ContractFormatter.ApplySigningDiscount(driver,
+            ContractFormatter.GetContractTerms(driver).Costs[driver.dealOfferContractCost])
+        - Game.instance.financeManager.money;
+
+    private static void ShowMissingMoney(int amount) => UIManager.instance.dialogBoxManager.GetDialog<MoneyDialogBox>()
+        ?.Show(MoneyDialogBox.Mode.InsufficientFunds, amount);
+
+    private static void ShowMissingStaff() => UIManager.instance.dialogBoxManager.GetDialog<StaffDialogBox>()
+        ?.Show(StaffDialogBox.State.InsufficientStaff);
 
     private static bool CanDriverBeReplaced(int car, int requiredStaffCount) =>
         Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0)
@@ -147,15 +171,14 @@ public class ReplaceStaffScreen : UIScreen
     {
         // Checks the money and the staff again. Since the driver agreed, the
         // player may have spent the money or given the staff other work.
-        var dialogManager = UIManager.instance.dialogBoxManager;
         if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
-            dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
+            ShowMissingMoney(missingMoney);
             return;
         }
         if (!CanDriverBeReplaced(mCarIndex, mStaffNeededByNewDriver))
         {
-            dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
+            ShowMissingStaff();
             return;
         }
         signButton.Interactable = false;
