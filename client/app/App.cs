@@ -322,7 +322,7 @@ public sealed class App : Component
     private static void TriggerError(LogLine logLine) => UIManager.instance.dialogBoxManager
         .GetDialog<PlayfabErrorDialogBox>()?
         .Show($"{logLine.Text}\n{string.Join('\n', GetStackTraceLines(logLine))}", true, QuitGame,
-            Localisation.Localise(Texts.Quit));
+            Localisation.Localise(Texts.Quit), isGameBroken: true);
 
     /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
     private static IEnumerable<string> GetStackTraceLines(LogLine logLine) => logLine.StackTrace.Split('\n')

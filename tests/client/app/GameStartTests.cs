@@ -377,6 +377,7 @@ public sealed class GameStartTests : IDisposable
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         var sessionExpiredDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         while (!sessionExpiredDialog.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+        Assert.Equal(Localisation.Localise(Texts.LobbyErrorTitle), sessionExpiredDialog.title.VisibleText);
         Assert.Equal(Localisation.Localise(Texts.LoggedOut), sessionExpiredDialog.playfabErrorText.Text);
         game.World.RunFrames(20);
         game.World.Click(sessionExpiredDialog.continueButton!);
@@ -639,6 +640,7 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(20);
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         Assert.True(dialog.IsActive());
+        Assert.Equal(Localisation.Localise(Texts.ErrorTitle), dialog.title.VisibleText);
         Assert.StartsWith(
             $"Something broke.\nat Tests.GameStartTests.{nameof(An_error_shows_a_single_dialog_which_closes_the_game)}",
             dialog.playfabErrorText.Text);

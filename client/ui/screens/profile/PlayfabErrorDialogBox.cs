@@ -1,7 +1,7 @@
 /// <summary>Shows an error from which the game can't recover by itself.</summary>
 public class PlayfabErrorDialogBox : UIDialogBox
 {
-    public Label continueButtonLabel, playfabErrorText;
+    public Label title, continueButtonLabel, playfabErrorText;
     public Node playfabErrorNormalHeader, playfabErrorInternetHeader;
     public Button contactUsButton;
 
@@ -11,7 +11,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Sign(out mIcon, "warning", TextColour.Bad);
-        dialog.Title(Texts.ErrorTitle).GetNode(out playfabErrorNormalHeader);
+        dialog.Title(out title).GetNode(out playfabErrorNormalHeader);
         dialog.Title(Texts.NoConnectionTitle).GetNode(out playfabErrorInternetHeader);
         dialog.Body(out playfabErrorText);
         playfabErrorText.MaxLines = 8;
@@ -27,10 +27,15 @@ public class PlayfabErrorDialogBox : UIDialogBox
     /// False if the game has lost its connection, which the title then says; true for all other errors.
     /// </param>
     /// <param name="confirm">What happens when the player confirms; null to restart the game.</param>
-    public void Show(string text, bool standard, Action? confirm, string label)
+    /// <param name="isGameBroken">
+    /// Whether the game itself has a fault. Otherwise, the title only says that what the player wanted
+    /// didn't work, because he may just be logged out, for example.
+    /// </param>
+    public void Show(string text, bool standard, Action? confirm, string label, bool isGameBroken = false)
     {
         OnConfirm = confirm;
         mIcon.Name = standard ? "warning" : "radio";
+        title.SetLocalisedText(isGameBroken ? Texts.ErrorTitle : Texts.LobbyErrorTitle);
         playfabErrorNormalHeader.SetActive(standard);
         playfabErrorInternetHeader.SetActive(!standard);
         continueButtonLabel.SetLocalisedText(label.Length > 0 ? label : Texts.Restart);
