@@ -414,6 +414,27 @@ public sealed class LobbyTests : IDisposable
         Assert.Empty(_logLines);
     }
 
+    /// <summary>
+    /// The server's own connection fails for a while. When it works again, the guest is heard a moment before the host.
+    /// </summary>
+    [Fact]
+    public void Nobody_is_blamed_for_the_silence_of_a_whole_lobby()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        JoinLobby(guest, host.Client.Room.Code);
+        RunUntil(() => guest.Lobby.slots[1].status == GroupSlotStatus.Player);
+        _friends.Clear();
+        RunSeconds(40);
+        _friends.Add(guest);
+        RunSeconds(3);
+        Assert.Equal((host.Id, GroupSlotStatus.Player),
+            (guest.Lobby.slots[0].playfabID, guest.Lobby.slots[0].status));
+
+        // The host doesn't come back, so the guest takes over.
+        RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, 40);
+        _friends.Add(host);
+    }
+
     [Fact]
     public void A_player_who_waits_for_another_race_no_longer_holds_up_his_lobby()
     {

@@ -6,7 +6,11 @@ namespace MatchServer;
 /// <summary>A player in a room.</summary>
 internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, double now)
 {
-    public const double DisconnectedAfterSeconds = 15;
+    /// <summary>
+    /// A game asks for the state of its room every five seconds. This is a little
+    /// longer than three times that, so that two lost packets don't count yet.
+    /// </summary>
+    public const double DisconnectedAfterSeconds = 17;
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
@@ -49,6 +53,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public const int MaxMembers = 10;
     private const int MaxChatLines = 8;
     private const long ChatLineLifetimeMs = 10_000;
+    private const double MaxSecondsBetweenPings = 7;
 
     private readonly List<PWFChatEntry> _chatLines = [];
     private long _lastChatLineTime;
@@ -82,6 +87,21 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     public LobbyMember? FindMember(string player) => Members.Find(member => member.Player == player);
     public bool IsHost(string player) => Members.Count > 0 && Members[0].Player == player;
+
+    /// <summary>
+    /// Call when a member's game asks for the state of the room. If no member could be heard for a while, the server's
+    /// own connection was probably lost. Then this time doesn't count as silence of the other members. Otherwise they
+    /// would seem to be disconnected, and the host could lose the room to the first member who is heard again.
+    /// </summary>
+    public void MarkAsPresent(LobbyMember member, double now)
+    {
+        var silence = now - LastActivityTime;
+        if (silence > MaxSecondsBetweenPings)
+            foreach (var other in Members)
+                if (LastActivityTime - other.LastPingTime <= LobbyMember.DisconnectedAfterSeconds)
+                    other.LastPingTime += silence;
+        member.LastPingTime = LastActivityTime = now;
+    }
 
     public void AddChatLine(string player, short chatOptionId, long now)
     {

@@ -266,8 +266,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         if (_playersEntering.Contains(player)) return;
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } own && own.Code == code)
         {
-            var member = own.FindMember(player)!;
-            member.LastPingTime = server.Now;
+            own.MarkAsPresent(own.FindMember(player)!, server.Now);
             SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby,
                 own);
             own.HasChanges = true;
@@ -392,7 +391,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         }
         var member = lobby.FindMember(player)!;
         var previousStatus = GetMemberStatus(member);
-        member.LastPingTime = lobby.LastActivityTime = server.Now;
+        lobby.MarkAsPresent(member, server.Now);
         member.HasSeenRoom = true;
         if (!IsRacingOrQueued(player)) member.IsAwayAtRace = false;
         if (GetMemberStatus(member) != previousStatus) lobby.HasChanges = true;
