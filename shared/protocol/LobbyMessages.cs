@@ -128,17 +128,26 @@ public class ORDReadyPlayerGroup
     public int choiceID;
 }
 
-public class RSPBanGroupMember
+/// <summary>
+/// Confirms a member's request. Packets can overtake each other, so his game then ignores
+/// all states of the room that are older than this reply: they don't contain his change yet.
+/// </summary>
+public abstract class RSPGroupConfirmation
+{
+    public long serverTimeUTCMS = -1;
+}
+
+public class RSPBanGroupMember : RSPGroupConfirmation
 {
     public string playerPlayfabID = "";
 }
 
-public class RSPKickGroupMember
+public class RSPKickGroupMember : RSPGroupConfirmation
 {
     public string playerPlayfabID = "";
 }
 
-public class RSPChoiceGroup
+public class RSPChoiceGroup : RSPGroupConfirmation
 {
     public int choiceID;
 }
@@ -151,7 +160,7 @@ public class RSPReadyPlayerGroup : RSPChoiceGroup;
 
 public class RSPLeaveGroupLobby;
 
-public class RSPStartRaceGroup;
+public class RSPStartRaceGroup : RSPGroupConfirmation;
 
 // ---- Chat ----
 

@@ -94,6 +94,17 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     protected virtual bool TryFinishOnReply(NetworkPacket packet) => true;
 
     /// <summary>
+    /// Reads the server's reply. An older state of the room may still be on its way. It would
+    /// undo the player's change for a moment, or seem to cancel the race that he has started.
+    /// </summary>
+    protected T ReadConfirmation<T>(NetworkPacket packet) where T : RSPGroupConfirmation, new()
+    {
+        var reply = packet.ReadBody<T>();
+        LobbyManager.statusManager.IgnoreStatesBefore(reply.serverTimeUTCMS);
+        return reply;
+    }
+
+    /// <summary>
     /// Called when the server asks for a login; returns whether that ends the request. Usually it
     /// doesn't: after the login, the player is led back into the room, and the request is sent again.
     /// </summary>
@@ -151,7 +162,7 @@ public abstract class PlayWithFriends_ChoiceRequest(
 
     /// <summary>Ends the request if the server has confirmed the latest choice, and not an earlier one.</summary>
     protected override bool TryFinishOnReply(NetworkPacket packet) =>
-        packet.ReadBody<RSPChoiceGroup>().choiceID == ChoiceID;
+        ReadConfirmation<RSPChoiceGroup>(packet).choiceID == ChoiceID;
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
@@ -221,7 +232,7 @@ public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWith
     ];
 
     protected override bool TryFinishOnReply(NetworkPacket packet) =>
-        TryFinishAfterRemovingMember(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+        TryFinishAfterRemovingMember(ReadConfirmation<RSPBanGroupMember>(packet).playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
@@ -234,7 +245,7 @@ public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWit
     ];
 
     protected override bool TryFinishOnReply(NetworkPacket packet) =>
-        TryFinishAfterRemovingMember(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+        TryFinishAfterRemovingMember(ReadConfirmation<RSPKickGroupMember>(packet).playerPlayfabID);
 }
 
 /// <summary>Leaves the room, whether the server answers or not.</summary>
@@ -290,6 +301,12 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     protected override bool CanBeSent => !LobbyManager.actionManager.hasUnconfirmedHostChange;
 
     protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = GroupID }];
+
+    protected override bool TryFinishOnReply(NetworkPacket packet)
+    {
+        ReadConfirmation<RSPStartRaceGroup>(packet);
+        return true;
+    }
 
     /// <summary>
     /// If the server asks for a login, the request to start the race ends. Once the host is

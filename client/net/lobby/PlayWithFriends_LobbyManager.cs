@@ -324,7 +324,10 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
     private readonly PlayWithFriends_LobbyManager mManager;
     private readonly MultiplayerMessageLoop mPingLoop;
 
-    /// <summary>The time of the newest known state of the room, in milliseconds by the server's clock.</summary>
+    /// <summary>
+    /// The time of the newest known state of the room, or of a later reply to the player's requests,
+    /// in milliseconds by the server's clock. Older states that arrive late are ignored.
+    /// </summary>
     private long mNewestStateTimeMS;
 
     public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) :
@@ -349,12 +352,13 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
         });
     }
 
-    public void Start()
-    {
-        mNewestStateTimeMS = 0;
-        mPingLoop.Start();
-    }
+    /// <param name="serverTimeMS">The time of the state of the room with which the server has let the player in.</param>
+    public void OnRoomEntered(long serverTimeMS) => mNewestStateTimeMS = serverTimeMS;
 
+    public void IgnoreStatesBefore(long serverTimeMS) =>
+        mNewestStateTimeMS = Math.Max(mNewestStateTimeMS, serverTimeMS);
+
+    public void Start() => mPingLoop.Start();
     public void Stop() => mPingLoop.Stop();
 
     private void Reconnect()

@@ -274,6 +274,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
             return;
         }
         var run = mRoomEntryAttemptID;
+        mManager.lobbyManager.statusManager.OnRoomEntered(room.serverTimeUTCMS);
         mManager.lobbyManager.dataManager.Sync(room);
         mManager.lobbyManager.groupManager.CancelMemberNameRequests();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>

@@ -56,7 +56,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     private const double MaxSecondsBetweenPings = 7;
 
     private readonly List<PWFChatEntry> _chatLines = [];
-    private long _lastChatLineTime;
+    private long _lastChatLineTime, _lastMessageTime;
 
     public long Id => id;
     public string Code => code;
@@ -102,6 +102,12 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
                     other.LastPingTime += silence;
         member.LastPingTime = LastActivityTime = now;
     }
+
+    /// <summary>
+    /// The time of a message about the room, in milliseconds by the server's clock. Each message gets a
+    /// later one than the message before, so that games can tell which is newer, whatever order they arrive in.
+    /// </summary>
+    public long CreateMessageTime(long now) => _lastMessageTime = Math.Max(now, _lastMessageTime + 1);
 
     public void AddChatLine(string player, short chatOptionId, long now)
     {

@@ -96,13 +96,13 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             case MessageType.GROUP_command_KickMember:
                 var kickOrder = packet.ReadBody<ORDKickGroupMember>();
                 KickOrBan(session, kickOrder.groupID, kickOrder.playerPlayfabID, false);
-                SendReply(session, MessageType.GROUP_response_KickMember,
+                Confirm(session, kickOrder.groupID, MessageType.GROUP_response_KickMember,
                     new RSPKickGroupMember { playerPlayfabID = kickOrder.playerPlayfabID ?? "" });
                 return true;
             case MessageType.GROUP_command_BanMember:
                 var banOrder = packet.ReadBody<ORDBanGroupMember>();
                 KickOrBan(session, banOrder.groupID, banOrder.playerPlayfabID, true);
-                SendReply(session, MessageType.GROUP_response_BanMember,
+                Confirm(session, banOrder.groupID, MessageType.GROUP_response_BanMember,
                     new RSPBanGroupMember { playerPlayfabID = banOrder.playerPlayfabID ?? "" });
                 return true;
             case MessageType.GROUP_command_StartRace:
@@ -119,22 +119,17 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby
             && !lobby.IsHost(session.PlayerId)
             && session.TryMakeChoice(MessageType.GROUP_command_Ready, order.choiceID))
-        {
             lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
-            lobby.HasChanges = true;
-        }
-        SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup { choiceID = order.choiceID });
+        Confirm(session, order.groupID, MessageType.GROUP_response_Ready,
+            new RSPReadyPlayerGroup { choiceID = order.choiceID });
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
         if (FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails)
             && session.TryMakeChoice(MessageType.GROUP_command_RaceDetails, order.choiceID))
-        {
             lobby.Race = order.raceDetails;
-            lobby.HasChanges = true;
-        }
-        SendReply(session, MessageType.GROUP_response_RaceDetails,
+        Confirm(session, order.groupID, MessageType.GROUP_response_RaceDetails,
             new RSPRaceDetailsGroup { choiceID = order.choiceID });
     }
 
@@ -147,10 +142,23 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0,
                 options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
             lobby.Options = options;
+        }
+        Confirm(session, order.groupID, MessageType.GROUP_response_LobbyOptions,
+            new RSPLobbyOptionsGroup { choiceID = order.choiceID });
+    }
+
+    /// <summary>
+    /// Confirms a member's request, and sends all members the state of the
+    /// room. He needs it, because his game ignores older ones from now on.
+    /// </summary>
+    private void Confirm(PlayerSession session, long lobbyId, MessageType type, RSPGroupConfirmation reply)
+    {
+        if (FindOwnLobby(session, lobbyId) is { } lobby)
+        {
+            reply.serverTimeUTCMS = lobby.CreateMessageTime(ToMilliseconds(server.Now));
             lobby.HasChanges = true;
         }
-        SendReply(session, MessageType.GROUP_response_LobbyOptions,
-            new RSPLobbyOptionsGroup { choiceID = order.choiceID });
+        SendReply(session, type, reply);
     }
 
     private static void SendReply(PlayerSession session, MessageType type, object body) =>
@@ -437,7 +445,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 && !Array.Exists(lobby.RaceParticipants, member => member.Player == player))
                 ? GroupState.Lobby
                 : lobby.State,
-        raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now),
+        raceDetails = lobby.Race, lobbyOptions = lobby.Options,
+        serverTimeUTCMS = lobby.CreateMessageTime(ToMilliseconds(server.Now)),
         startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
     };
 
@@ -466,9 +475,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                     return;
                 }
             }
-            lobby.HasChanges = true;
         }
-        SendReply(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
+        Confirm(host, id, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
     }
 
     /// <summary>

@@ -178,6 +178,44 @@ public sealed class ServerConnectionTests : GameTestContext
             playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
+    /// <summary>
+    /// The server's reply to the host's change arrives before a state of the lobby that was sent earlier.
+    /// </summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_confirmed_change_is_not_undone_by_an_older_state_of_the_lobby(bool isMemberRemoved)
+    {
+        var playWithFriends = PlayWithFriends.instance;
+        playWithFriends.OnStart();
+        playWithFriends.SetPlayerInLobby(true);
+        var lobbyManager = playWithFriends.lobbyManager;
+        lobbyManager.Start();
+        lobbyManager.dataManager.SyncLobbyOptions(new() { friendsOnly = true });
+        if (isMemberRemoved)
+        {
+            lobbyManager.actionManager.kickAction.Start("guest");
+            Receive(MessageType.GROUP_response_KickMember,
+                new RSPKickGroupMember { playerPlayfabID = "guest", serverTimeUTCMS = 2000 });
+        }
+        else
+        {
+            lobbyManager.actionManager.lobbyOptionsAction.Start();
+            Receive(MessageType.GROUP_response_LobbyOptions,
+                new RSPLobbyOptionsGroup { choiceID = 1, serverTimeUTCMS = 2000 });
+        }
+        ReceiveState(1999);
+        Assert.True(lobbyManager.GetLobbyOptions().friendsOnly);
+        ReceiveState(2001);
+        Assert.False(lobbyManager.GetLobbyOptions().friendsOnly);
+
+        void ReceiveState(long time) => Receive(MessageType.GROUP_response_GroupData,
+            new RSPGroupData { serverTimeUTCMS = time, lobbyOptions = new() { friendsOnly = false } });
+
+        void Receive(MessageType type, object body) =>
+            playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
+    }
+
     [Fact]
     public void The_game_stops_reconnecting_to_a_lobby_that_the_player_has_left()
     {
