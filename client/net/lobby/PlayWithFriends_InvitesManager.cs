@@ -83,8 +83,10 @@ public sealed class PlayWithFriends_InvitesManager
     public void InvitationClosed() => mInvitationBeingShowed = false;
     public void ClearQueue() => mQueue.Clear();
 
-    /// <summary>Removes the invitations to a room once the player has entered it, however he got there.</summary>
-    public void OnRoomEntered(string code) => mQueue.RemoveAll(invitation => invitation.GroupUniqueCode == code);
+    /// <summary>
+    /// Call when the player has entered a room, however he got there, or when it has turned out to be closed.
+    /// </summary>
+    public void RemoveInvitationsTo(string code) => mQueue.RemoveAll(invitation => invitation.GroupUniqueCode == code);
 
     public void TryRemoveInvitedFriends()
     {

@@ -267,7 +267,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         mLeaveGroupRequestLoop.Stop();
         mManager.dataManager.SetGroupID(id);
         mManager.SetPlayerInLobby(true);
-        mManager.invitesManager.OnRoomEntered(mManager.dataManager.GetUniqueCode());
+        mManager.invitesManager.RemoveInvitationsTo(mManager.dataManager.GetUniqueCode());
         if (room == null)
         {
             then();

@@ -109,6 +109,21 @@ public class LobbyLinkTests
         }
     }
 
+    /// <summary>
+    /// The player hasn't typed a code, so the message doesn't mention one. After it, he can challenge the friend.
+    /// </summary>
+    [Fact]
+    public void An_invitation_in_the_friends_list_to_a_closed_lobby_is_forgotten()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        var friend = new Career.FriendData { GroupUniqueCodeInvitationPending = "ABCDEFGH" };
+        run.CurrentScreen<CreateLobbyScreen>().AcceptInvitation(friend);
+        Assert.Equal(Localisation.Localise(Texts.RoomIsClosed), GetNextDialogText(run));
+        Assert.Equal("", friend.GroupUniqueCodeInvitationPending);
+    }
+
     [Fact]
     public void A_link_to_a_lobby_waits_until_the_player_can_follow_it()
     {

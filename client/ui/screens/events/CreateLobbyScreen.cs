@@ -27,6 +27,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private List<FriendData> mFriendsData = [];
     private bool mWasGameWindowFocused = true;
 
+    /// <summary>The friend whose invitation the player has accepted; null if he has entered a code.</summary>
+    private FriendData? mInvitingFriend;
+
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     /// <summary>
@@ -247,10 +250,17 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         });
     }
 
-    public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction)
+    public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction) =>
+        JoinLobby(inUniqueGroupCode, inPostJoinLobbyAction, null);
+
+    public void AcceptInvitation(FriendData friend) =>
+        JoinLobby(friend.GroupUniqueCodeInvitationPending, null, friend);
+
+    private void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction, FriendData? invitingFriend)
     {
         PostRaceRewards.ShowPendingResult(() =>
         {
+            mInvitingFriend = invitingFriend;
             mPostAction = inPostJoinLobbyAction;
             if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode)
                 && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false))
@@ -304,8 +314,24 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         if (reply.response <= RSPJoinGroupStatus.InGroup_InRace)
             OpenLobbyScreen();
+        else if (mInvitingFriend != null
+            && reply.response is RSPJoinGroupStatus.Failed_GroupNotFound
+                or RSPJoinGroupStatus.Failed_Client_InvalidCode)
+            ForgetInvitation(mInvitingFriend);
         else
             ShowError(LobbyErrors.GetLobbyError(reply.response), true);
+    }
+
+    /// <summary>
+    /// Tells the player that the room to which he was invited has closed, and lets him challenge the friend instead.
+    /// </summary>
+    private void ForgetInvitation(FriendData friend)
+    {
+        FriendsLobby.invitesManager.RemoveInvitationsTo(friend.GroupUniqueCodeInvitationPending);
+        friend.GroupUniqueCodeInvitationPending = "";
+        SetInteractable(true);
+        ShowFriends();
+        GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Texts.RoomIsClosed, Texts.Ok);
     }
 
     public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) =>

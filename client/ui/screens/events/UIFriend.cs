@@ -88,7 +88,7 @@ public class UIFriendListEntry : UIFriend
 
     private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;
 
-    private void OnJoinButton() => Page?.JoinLobby(mFriendData.GroupUniqueCodeInvitationPending, null);
+    private void OnJoinButton() => Page?.AcceptInvitation(mFriendData);
 
     private void OnChallengeButton()
     {
