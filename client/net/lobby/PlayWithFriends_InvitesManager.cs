@@ -55,7 +55,12 @@ public sealed class PlayWithFriends_InvitesManager
             groupUniqueCode = mManager.dataManager.GetUniqueCode(),
             gameVersion = PlayFabUtils.GetClientFullVersion(),
             targetPlayfabID = friend.PlayfabID,
-        }), onResult, onError: onError);
+        }), onResult, onError: error =>
+        {
+            // The room must not show a friend as invited who hasn't got the invitation.
+            TryRemoveInvitedFriend(friend.PlayfabID);
+            onError?.Invoke(error);
+        });
     }
 
     public void OnInvitationReceived(string json)

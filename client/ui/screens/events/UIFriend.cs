@@ -114,22 +114,20 @@ public class UIFriendAddPlayersPopup : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var playWithFriends = PlayWithFriends.instance;
-        inviteButton.Interactable = !playWithFriends.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
-            && !playWithFriends.invitesManager.GetInvitesSent()
-                .Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
+        OnFrame();
     }
 
-    private void OnInviteButton()
+    /// <summary>Enables the button again as soon as the minute is over, even while the list is open.</summary>
+    protected override void OnFrame()
     {
-        inviteButton.Interactable = false;
-        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => UIManager.instance.RefreshCurrentPage(),
-            error =>
-            {
-                inviteButton.Interactable = true;
-                PlayFabUtils.OnErrorCallback(error);
-            });
+        var playWithFriends = PlayWithFriends.instance;
+        inviteButton.Interactable = !playWithFriends.lobbyManager.groupManager.IsPlayerInGroup(mFriendData.PlayfabID)
+            && !playWithFriends.invitesManager.GetInvitesSent()
+                .Exists(invitation => invitation.data.PlayfabID == mFriendData.PlayfabID);
     }
+
+    private void OnInviteButton() => PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData,
+        _ => UIManager.instance.RefreshCurrentPage(), PlayFabUtils.OnErrorCallback);
 }
 
 /// <summary>A list of friends that scrolls.</summary>
