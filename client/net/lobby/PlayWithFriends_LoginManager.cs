@@ -103,6 +103,9 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     /// </summary>
     public PWFCodeResolverDataEntry? TargetServer { get; private set; }
 
+    /// <summary>Whether the player was in a match on the room's server when he last logged in there.</summary>
+    public bool isInMatch { get; private set; }
+
     public bool IsCreatingGroup() => mIsRunning && mCreateGroupHandler != null;
     public bool IsJoiningGroup() => mIsRunning && mJoinGroupHandler != null;
 
@@ -206,6 +209,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
 
     private void OnAuthSuccess(RSPAuthSuccessStatus status)
     {
+        isInMatch = status == RSPAuthSuccessStatus.MatchInProgress;
         var canEnterRoom = status == RSPAuthSuccessStatus.Successfull;
         if (mCreateGroupHandler is { } groupCreationHandler)
         {

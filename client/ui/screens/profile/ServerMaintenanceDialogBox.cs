@@ -80,10 +80,16 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     /// Says why the game couldn't bring the player back into his private room with friends.
     /// He hasn't entered a code this time, so the text doesn't mention a wrong code.
     /// </summary>
-    public static string GetReconnectErrorText(PlayWithFriendsError error) =>
-        error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
-            ? Texts.RoomIsClosed
-            : GetErrorText(error, true);
+    public static string GetReconnectErrorText(PlayWithFriendsError error) => error switch
+    {
+        PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound =>
+            Texts.RoomIsClosed,
+        // The computer still drives the player's cars in another race, on the room's server or on another one.
+        PlayWithFriendsError.Join_Failed_ServerInternalError when PlayWithFriends.instance.loginManager.isInMatch =>
+            Texts.InRaceAlready,
+        PlayWithFriendsError.Join_Failed_PlayfabError => Texts.InRaceAlready,
+        _ => GetErrorText(error, true),
+    };
 
     public void ShowQueue(int inPosition)
     {
