@@ -122,6 +122,11 @@ public sealed class DedicatedServer : IDisposable
 
     private static int WriteOrRestoreBackup(DedicatedServerOptions options, string file)
     {
+        if (options is { BackupFileToWrite: not null, BackupFileToRestore: not null })
+        {
+            Console.Error.WriteLine("Use --backup and --restore one after the other, not together.");
+            return 2;
+        }
         if (options.DatabaseConnection != null)
         {
             Console.Error.WriteLine(

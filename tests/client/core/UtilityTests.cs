@@ -42,6 +42,11 @@ public class UtilityTests : GameTestContext
             Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).OffsetFromSystemClock);
     }
 
+    /// <summary>Otherwise the file that was to be written would be restored, if it exists.</summary>
+    [Fact]
+    public void A_server_refuses_to_write_one_backup_and_restore_another_at_once() => Assert.Equal(2,
+        DedicatedServer.Run(new CommandLineOptions(["--backup", "new", "--restore", "old"]).DedicatedServerOptions));
+
     [Fact]
     public void Tags_can_be_removed_from_a_text_and_a_text_can_be_split_evenly()
     {
