@@ -39,6 +39,11 @@ public static class ServiceDataBackup
             }
             File.Move(newFile, file, overwrite: true);
         }
+        catch (SqliteException error) when (error.SqliteErrorCode == SqliteStorage.DiskFullCode)
+        {
+            throw new StorageException($"There isn't enough space for {file}, so there is no backup.",
+                BackendErrorCode.StorageFull, error);
+        }
         catch (SqliteException error)
         {
             throw new StorageException("The careers can't be read, so there is no backup.",

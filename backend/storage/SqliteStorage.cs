@@ -336,7 +336,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) =>
         _backups.RestorePlayerAndGetBackupAge(session, player);
 
-    private const int DiskFullCode = 13;
+    public const int DiskFullCode = 13;
 
     private StorageException CreateException(SqliteException error) => error.SqliteErrorCode switch
     {
