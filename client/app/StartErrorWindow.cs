@@ -15,6 +15,10 @@ public static class StorageProblemTexts
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
         BackendErrorCode.CertificateNotValid => Localisation.Localise(Texts.CertificateNotValid),
+        // In the game's own backend, a session only expires if the clock jumps ahead by a month,
+        // for example because the machine started with a wrong date and has just corrected it.
+        BackendErrorCode.SessionExpired when Services.Current.Backend is not RemoteBackend
+            => Localisation.Localise(Texts.DateJumpedAhead),
         // The session has ended because the career was opened on another machine,
         // the service was updated, or the game was left open for weeks.
         BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.LoggedOut),

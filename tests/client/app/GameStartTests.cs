@@ -360,6 +360,21 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.RunUntil(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
     }
 
+    /// <summary>For example, a machine may start with a wrong date, and correct it over the network later.</summary>
+    [Fact]
+    public void A_player_without_a_server_can_carry_on_after_his_machines_date_has_jumped_ahead()
+    {
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(400));
+        var errorDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
+        Assert.True(game.World.RunUntil(errorDialog.IsActive, 3000));
+        Assert.Equal(Localisation.Localise(Texts.DateJumpedAhead), errorDialog.playfabErrorText.Text);
+        game.World.RunFrames(20);
+        game.World.Click(errorDialog.continueButton!);
+        Assert.True(game.World.RunUntil(() => App.instance.isBootingUp, 300));
+        game.WaitForHomeScreen();
+    }
+
     [Fact]
     public void An_open_game_asks_for_an_update_after_its_service_was_updated()
     {
