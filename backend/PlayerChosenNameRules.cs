@@ -19,6 +19,12 @@ public static class PlayerChosenNameRules
     /// <summary>Characters that can't be seen, although Unicode doesn't classify them as invisible.</summary>
     private const string InvisibleCharacters = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
+    /// <summary>
+    /// The usual space and the two non-breaking ones, which some keyboards
+    /// type when a modifier key is held. In a name, they all look alike.
+    /// </summary>
+    private static readonly char[] Spaces = [' ', '\u00A0', '\u202F'];
+
     private const int MaxAccentsPerLetter = 2;
 
     /// <exception cref="BackendException">The name is too short, too long or not allowed.</exception>
@@ -27,14 +33,15 @@ public static class PlayerChosenNameRules
     {
         if (name is not { Length: <= 200 } || !HasOnlyValidCharacters(name))
             throw Bad("That name holds signs that can't be shown.");
-        name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
+        name = string.Join(' ', name.Normalize().Split(Spaces, StringSplitOptions.RemoveEmptyEntries));
         if (name.Length < minLength || name.Length > maxLength)
             throw Bad($"A name has {minLength} to {maxLength} letters.");
         if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
         var words =
             new string([.. Key(name).Select(character => char.IsLetter(character) ? character : ' ')]).Split(' ');
         if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsGreekOrCyrillic)))
-            throw Bad("That name mixes two alphabets in one word.");
+            throw new BackendException(BackendErrorCode.NameMixesAlphabets,
+                "That name mixes two alphabets in one word.");
         var joinedWords = string.Concat(words);
         if (OffensiveWordParts.Any(joinedWords.Contains)
             || OffensiveWords.Any(word => joinedWords == word || words.Contains(word)))

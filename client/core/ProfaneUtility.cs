@@ -63,6 +63,7 @@ public static class ProfaneUtility
     public static string? GetRefusalText(BackendError error) => error.Code switch
     {
         BackendErrorCode.NameTaken => GetRefusalText(Texts.NameTaken),
+        BackendErrorCode.NameMixesAlphabets => GetRefusalText(Texts.NameMixesAlphabets),
         BackendErrorCode.InvalidName => GetRefusalText(Texts.NameOffensive),
         _ => null,
     };

@@ -49,7 +49,10 @@ public class RandomRequestTests
             // Malformed arguments, unknown players and invalid names may
             // cause errors. Any other error is a fault of the server.
             if (reply?.Error is { Error: not "BadArgument" } || failure is
-                { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
+                {
+                    Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName
+                    or BackendErrorCode.NameMixesAlphabets)
+                })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();
             if (requestNumber % 50 == 0) career.Clock.ShiftTime(TimeSpan.FromMinutes(random.Next(600)));

@@ -465,7 +465,7 @@ public class TamperedClientTests
         TestCareer.SendRequest(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest(name)));
         // These names are valid, although some contain the letters of an insult.
-        foreach (var validName in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" })
+        foreach (var validName in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT", "Red\u00A0Wolf" })
             career.SendRequest(new UpdateDisplayNameRequest(validName));
     }
 

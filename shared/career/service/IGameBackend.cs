@@ -77,6 +77,7 @@ public static class BackendErrorCode
         IdentityLinkedElsewhere = 1013,
         WrongServer = 1014,
         CertificateNotValid = 1015,
+        NameMixesAlphabets = 1016,
         ReceiptAlreadyUsed = 1022;
 
     // Transient errors.

@@ -143,6 +143,7 @@ public class UtilityTests : GameTestContext
     [Theory]
     [InlineData(BackendErrorCode.NameTaken, true)]
     [InlineData(BackendErrorCode.InvalidName, true)]
+    [InlineData(BackendErrorCode.NameMixesAlphabets, true)]
     [InlineData(BackendErrorCode.StorageFull, false)]
     [InlineData(BackendErrorCode.SessionExpired, false)]
     public void Only_errors_about_a_name_are_reported_as_a_fault_of_the_name(int code, bool isNameFault) =>
