@@ -106,11 +106,15 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull,
                 error);
         }
+        var lockFile = Path.Combine(folder, LockFileName);
         try
         {
-            return new(Path.Combine(folder, LockFileName), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            return new(lockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
         }
-        catch (UnauthorizedAccessException error)
+        // If the lock file couldn't even be created, for example because
+        // the disk is full, no other window or service can have locked it.
+        catch (Exception error) when (error is UnauthorizedAccessException
+            || (error is IOException && !File.Exists(lockFile)))
         {
             throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull,
                 error);

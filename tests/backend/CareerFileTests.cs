@@ -19,6 +19,20 @@ public class CareerFileTests
     }
 
     [Fact]
+    public void A_career_whose_lock_file_cannot_be_created_is_not_reported_as_already_open()
+    {
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        // No file can be created in the innermost folder, as on a full disk, because its path would be too long.
+        var innermostFolder = folder;
+        while (innermostFolder.Length < 4088)
+            innermostFolder = Path.Combine(innermostFolder,
+                new string('x', Math.Clamp(4087 - innermostFolder.Length, 1, 250)));
+        var refused = Assert.Throws<StorageException>(() => SqliteStorage.TakeLock(innermostFolder));
+        Assert.Equal(BackendErrorCode.StorageFull, refused.Code);
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void The_game_starts_even_if_the_career_cannot_be_backed_up()
     {
         using var career = new TestCareer();
