@@ -16,13 +16,19 @@ public static class RecoveryKeys
 
     /// <summary>
     /// Reads a key that a player has typed: in upper or lower case, with or without
-    /// hyphens, and with the letter O for zero. Null if it isn't a complete key.
+    /// hyphens, and with similar letters, such as O for zero. Null if it isn't a complete key.
     /// </summary>
     public static string? Read(string? typedKey)
     {
         if (typedKey is not { Length: <= 100 }) return null;
         var characters = string.Concat(typedKey.ToUpperInvariant().Where(char.IsAsciiLetterOrDigit)
-            .Select(character => character switch { 'O' => '0', 'I' or 'L' => '1', _ => character }));
+            .Select(character => character switch
+            {
+                'O' => '0',
+                'I' or 'L' => '1',
+                'U' => 'V', // A handwritten V often looks like a U, which no key contains.
+                _ => character
+            }));
         return characters.Length == Length && characters.All(KeyCharacters.Contains) ? AddHyphens(characters) : null;
     }
 

@@ -59,8 +59,8 @@ public sealed class AccountTests : IDisposable
                     && text == Localisation.Localise(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
-            // The player may type the recovery key with spaces and in lower case.
-            RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
+            // The player may type the recovery key with spaces, in lower case and with similar letters.
+            RecoverCareer(game, key.Replace("-", " ").Replace('V', 'U').Replace('0', 'O').ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game,
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
