@@ -336,8 +336,8 @@ public sealed class BackendService : IDisposable
         string? ticket = null;
         var (reply, error) = _server.HandleRequest(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
-            return CreateRateLimitReply("Too many new teams start from your network. Try again later.",
-                typeof(LoginRequest));
+            return CreateRefusal(BackendErrorCode.OverLimit,
+                "Too many new teams start from your network. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
             foreach (var quota in _accountCreationQuotas)
                 quota.Count(from);

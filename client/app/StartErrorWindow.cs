@@ -26,13 +26,14 @@ public static class StorageProblemTexts
     };
 
     /// <summary>
-    /// Why the backend has refused a login, perhaps only in English; null if it couldn't be reached.
+    /// Why the backend has refused a login, perhaps only in English; null if it couldn't be
+    /// reached, or if the player's network sends it so many requests that it refuses some.
     /// </summary>
     public static string? GetLoginProblemText(BackendError error) => error.Code switch
     {
-        BackendErrorCode.ServiceUnavailable => null,
+        BackendErrorCode.ServiceUnavailable or BackendErrorCode.APIClientRequestRateLimitExceeded => null,
         // The service limits how many new careers can begin at one IP address in a minute and in a day.
-        BackendErrorCode.APIClientRequestRateLimitExceeded => Localisation.Localise(Texts.TooManyNewPlayers),
+        BackendErrorCode.OverLimit => Localisation.Localise(Texts.TooManyNewPlayers),
         _ => GetProblemText(error.Code) ?? error.Message
     };
 

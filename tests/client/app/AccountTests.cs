@@ -53,6 +53,9 @@ public sealed class AccountTests : IDisposable
             // If the service refuses a login, the player isn't told to check his connection.
             Assert.Equal("Error 12", StorageProblemTexts.GetLoginProblemText(new()
                 { Code = Career.BackendErrorCode.InvalidRequest, Message = "Error 12" }));
+            // A login that is refused during a flood of requests has nothing to do with new players.
+            Assert.Null(StorageProblemTexts.GetLoginProblemText(new()
+                { Code = Career.BackendErrorCode.APIClientRequestRateLimitExceeded, Message = "Too many." }));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game,
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
