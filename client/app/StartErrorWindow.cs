@@ -98,6 +98,11 @@ public sealed class StartErrorWindow : IDisposable
         {
             // No window can be opened, because there is no display. The player can read the problem in the terminal.
         }
+        catch (IOException)
+        {
+            // So many of the game's files are missing that this window can't open, either.
+            Platform.ShowError(startError.Message);
+        }
     }
 
     public void Dispose() => World.Dispose();
