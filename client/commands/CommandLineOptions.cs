@@ -105,8 +105,7 @@ public sealed class CommandLineOptions
                 _gameOptions = _gameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) };
                 break;
             case "--backend":
-                _gameOptions = _gameOptions with { BackendAddress = Next() };
-                Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
+                _gameOptions = _gameOptions with { BackendAddress = ReadServerAddress(Next()) };
                 break;
             case "--join":
                 _gameOptions = _gameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder };
@@ -198,6 +197,20 @@ public sealed class CommandLineOptions
     private static int ReadLapCount(string text) => int.Parse(text) is > 0 and <= QuickRace.MaxLaps and var laps
         ? laps
         : throw new InvalidDataException($"{text} isn't valid for --laps: a race has 1 to {QuickRace.MaxLaps} laps.");
+
+    private static string ReadServerAddress(string address)
+    {
+        try
+        {
+            Backend.ServiceAddress.Parse(address);
+            return address;
+        }
+        catch (FormatException error)
+        {
+            // This message shows what an address looks like.
+            throw new InvalidDataException(error.Message);
+        }
+    }
 
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown
         ? name
