@@ -106,6 +106,14 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Tells the player why there is no race, and refunds his fee as soon as he has read it.</summary>
     private void ExplainRefund()
     {
+        // The player's match wasn't cancelled, so there is no refund. Show him
+        // its result or, if it is still running, offer to take him back into it.
+        if (mRefundReason == Texts.MatchStillOn)
+        {
+            mRefundReason = Texts.RaceFeeReturned;
+            PostRaceRewards.ShowPendingResult(static () => { });
+            return;
+        }
         // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
         var wasFreeRace = paidFee?.IsFree() == true;
         if (wasFreeRace && mRefundReason is Texts.EarlierFeeReturned or Texts.RaceLost)
@@ -136,10 +144,18 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
         onPaid?.Invoke();
     }
 
+    /// <summary>
+    /// Call when the player returns to the menus without having finished his race. On the home screen, he is then told
+    /// what has happened to the race: it was cancelled, it has a result, or the computer is driving his cars.
+    /// </summary>
+    /// <param name="reason">What the player is told if the race was cancelled.</param>
     public void CheckForRaceRefund(string reason) => BackendClient.Send(
         server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
-            if (hasFeeToRefund) QueueRefundNotification(reason);
+            if (hasFeeToRefund)
+                QueueRefundNotification(reason);
+            // A room with friends shows the result itself, and takes the player back into a running race.
+            else if (!PlayWithFriends.IsPlayerInLobby()) QueueRefundNotification(Texts.MatchStillOn);
         });
 
     /// <summary>

@@ -89,7 +89,8 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     /// <summary>
     /// Call if the player can't enter his match, for instance because he had no connection for too long. If the
     /// match was cancelled, he returns to the home screen. Otherwise the game restarts, and then takes him back
-    /// into the match or shows its result. It does so only once, because it could otherwise restart for ever.
+    /// into the match or shows its result. It does so only once, because it could otherwise restart for ever. After
+    /// that, the player is asked on the home screen whether he wants to return.
     /// </summary>
     public static void ReturnToMatchOrShowHomeScreen()
     {
@@ -111,7 +112,10 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
         }
     }
 
-    /// <summary>Takes the player to the home screen because there will be no race, and refunds his fee.</summary>
+    /// <summary>
+    /// Takes the player to the home screen, where he gets his fee back if the race was cancelled. If the
+    /// race is running without him, he is asked whether he wants to return to it.
+    /// </summary>
     public static void ShowHomeScreen()
     {
         var data = MultiplayerClient.instance.data;

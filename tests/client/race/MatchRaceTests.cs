@@ -456,6 +456,26 @@ public class MatchRaceTests
         run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [NoInternetConnectionDialogBox]);
     }
 
+    /// <summary>The match server doesn't answer when the game tries to log in, although the backend does.</summary>
+    [Fact]
+    public void A_player_who_cannot_return_to_his_race_is_told_that_it_is_still_running_and_can_try_again()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isDisconnected = false;
+        run.UseFaultyNetwork(8, network => network.LossShare = isDisconnected ? 1 : 0);
+        run.StartCareerRace(GameModes.Exhibition);
+        isDisconnected = true;
+        App.instance.RestartGame(false, true);
+        GenericConfirmationDialogBox? question = null;
+        run.RunUntil(() => (question = UIManager.instance.dialogBoxManager?.openDialogs
+            .OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null);
+        Assert.Contains(question!.Node.GetAllBelow<Engine.Label>(),
+            label => label.Text == Localisation.Localise(Texts.MatchStillOn));
+        isDisconnected = false;
+        run.Press(question.continueButton!);
+        run.RunUntil(() => global::Game.IsActive() && Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+    }
+
     /// <summary>
     /// When a router reconnects, it may lose the connection again a moment later, while the game logs in.
     /// </summary>
