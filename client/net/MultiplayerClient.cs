@@ -229,12 +229,16 @@ public abstract class MatchServerRequester(MultiplayerClient client)
     /// <param name="onQueueUpdate">
     /// Called with the player's place in the queue if the server is full. Without it, he doesn't wait for his turn.
     /// </param>
-    protected void LogInAgain(Action onDone, Action? onFailed = null, Action<bool, int>? onQueueUpdate = null) =>
+    protected void LogInAgain(Action onDone, Action<ServerLoginErrorStatus>? onFailed = null,
+        Action<bool, int>? onQueueUpdate = null)
+    {
+        onFailed ??= _ => onDone();
         ServerLogin.Login(_ => onDone(), reason =>
         {
             if (reason == ServerLoginErrorStatus.InvalidSessionID) TellPlayerIfLoggedOut();
-            (onFailed ?? onDone)();
-        }, onQueueUpdate ?? ((_, _) => (onFailed ?? onDone)()), true);
+            onFailed(reason);
+        }, onQueueUpdate ?? ((_, _) => onFailed(ServerLoginErrorStatus.ServiceUnavailable)), true);
+    }
 
     /// <summary>
     /// Tells the player if his career was opened on another machine, which now has his

@@ -145,7 +145,9 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
                 // The server forgets players who haven't raced for a while. If it
                 // is full when they return, they wait like all others.
                 LogInAgain(() => SetState(MPManagerQueueState.JoinQueue),
-                    () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut), MatchmakingScreen.OnQueueUpdate);
+                    reason => SetStatus(reason == ServerLoginErrorStatus.ServiceUnavailable
+                        ? MPManagerQueueStatus.ServiceUnavailable_Error
+                        : MPManagerQueueStatus.QueueReauth_TimeOut), MatchmakingScreen.OnQueueUpdate);
                 break;
         }
         return true;

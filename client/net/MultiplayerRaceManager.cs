@@ -40,7 +40,7 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetState(State.Idle);
-                LogInAgain(() => SetState(State.Running), () =>
+                LogInAgain(() => SetState(State.Running), _ =>
                 {
                     SetState(State.Running);
                     // The login has failed, perhaps because the match now runs on another server,

@@ -69,7 +69,7 @@ public sealed class MultiplayerResourcesManager : MatchServerRequester
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(MPManagerResourcesStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources),
-                    () => SetStatus(MPManagerResourcesStatus.Resources_Error));
+                    _ => SetStatus(MPManagerResourcesStatus.Resources_Error));
                 break;
             case MessageType.MATCH_response_ResourceData when status != MPManagerResourcesStatus.WaitingTeamsLoad:
                 var matchData = inPacket.ReadBody<MSG_Response_ResourceData>();

@@ -145,7 +145,7 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(MPManagerSetupStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace),
-                    () => SetStatus(MPManagerSetupStatus.Setup_Error));
+                    _ => SetStatus(MPManagerSetupStatus.Setup_Error));
                 break;
             case MessageType.MATCH_response_Setup:
                 if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);

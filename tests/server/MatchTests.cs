@@ -173,6 +173,24 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void Players_who_wait_for_a_full_match_server_are_refused_when_it_is_about_to_stop()
+    {
+        _matchServer.Dispose();
+        _matchServer = Start(maxPlayers: 1);
+        var racingClient = AddClient(LogInAndPay("present"));
+        RunUntil(() => racingClient.CurrentStage == MatchServerClient.Stage.Racing);
+        var waitingClient = AddClient(LogInAndPay("waiting"));
+        RunUntil(() => waitingClient.CurrentStage == MatchServerClient.Stage.InLoginQueue);
+
+        _matchServer.RefuseNewRaces();
+        waitingClient.MessagesToLose.Add(MessageType.AUTH_response_Error);
+        var lateClient = AddClient(LogInAndPay("late"));
+        RunUntil(() => waitingClient.CurrentStage == MatchServerClient.Stage.Failed
+            && lateClient.CurrentStage == MatchServerClient.Stage.Failed, 10);
+        Assert.Equal(MatchServerClient.Stage.Racing, racingClient.CurrentStage);
+    }
+
+    [Fact]
     public void A_player_does_not_wait_for_others_if_nobody_else_is_online()
     {
         var client = AddClient(LogInAndPay("alone"));

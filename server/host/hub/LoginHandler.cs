@@ -143,6 +143,11 @@ internal sealed class LoginHandler(
             StartSession(checkedRequest, from);
             return;
         }
+        if (server.IsClosedToNewRaces)
+        {
+            SendRefusal(from, RSPAuthErrorStatus.ServiceUnavailable);
+            return;
+        }
         // A game repeats its request if the answer is lost or late. The player then keeps his place. He also
         // keeps his ticket, because the two answers can overtake each other, and his game uses the one that comes last.
         var place = _waitingPlayers.FindIndex(other => other.Login.Request.playfabID == request.playfabID);
@@ -203,6 +208,13 @@ internal sealed class LoginHandler(
             return;
         }
         _waitingPlayers[place].LastPingTime = server.Now;
+        // The server is about to stop, so it will never be this player's turn. He
+        // keeps his place, because the refusal may get lost, and then he asks again.
+        if (server.IsClosedToNewRaces)
+        {
+            SendRefusal(from, RSPAuthErrorStatus.ServiceUnavailable);
+            return;
+        }
         var waitingPlayer = _waitingPlayers[place];
         new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from,
                 socket)
@@ -223,7 +235,7 @@ internal sealed class LoginHandler(
     public void Update(double now)
     {
         _admittedPlayers.RemoveAll(player => now - player.LastPingTime > LoginQueuePingTimeoutSeconds);
-        if (_waitingPlayers.Count == 0) return;
+        if (_waitingPlayers.Count == 0 || server.IsClosedToNewRaces) return;
         _waitingPlayers.RemoveAll(waitingPlayer => now - waitingPlayer.LastPingTime > LoginQueuePingTimeoutSeconds);
         while (_waitingPlayers.Count > 0 && router.PlayerCount < options.MaxPlayers)
         {

@@ -59,8 +59,10 @@ public class DialogTests : InterfaceTest
     /// A match server forgets players who haven't raced for a minute. Before their
     /// next race it asks them to log in again, and may be full by then.
     /// </summary>
-    [Fact]
-    public void A_player_who_returns_to_a_full_match_server_waits_until_it_lets_him_in()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_player_who_returns_to_a_full_match_server_waits_until_it_lets_him_in_or_stops(bool isStopping)
     {
         var client = MultiplayerClient.instance;
         var queue = client.managers.queueManager;
@@ -74,10 +76,18 @@ public class DialogTests : InterfaceTest
             new RSPAuthRequestQueue { verificationCode = signature, queuePosition = 1, sessionTicket = 1 });
         Assert.Equal((true, MPManagerQueueStatus.Iddle), (waitingDialog.IsActive(), queue.status));
 
-        Receive(MessageType.AUTH_response_Success,
-            new RSPAuthRequestSuccess { verificationCode = signature, playerSessionID = 1 });
-        Receive(MessageType.HUB_response_JoinQueue, new RSPQueueJoin { response = RSPQueueJoinStatus.Successfull });
-        Assert.Equal((false, MPManagerQueueStatus.inQueue), (waitingDialog.IsActive(), queue.status));
+        if (isStopping)
+            Receive(MessageType.AUTH_response_Error,
+                new RSPAuthRequestError { response = RSPAuthErrorStatus.ServiceUnavailable });
+        else
+        {
+            Receive(MessageType.AUTH_response_Success,
+                new RSPAuthRequestSuccess { verificationCode = signature, playerSessionID = 1 });
+            Receive(MessageType.HUB_response_JoinQueue, new RSPQueueJoin { response = RSPQueueJoinStatus.Successfull });
+        }
+        Assert.Equal(
+            (false, isStopping ? MPManagerQueueStatus.ServiceUnavailable_Error : MPManagerQueueStatus.inQueue),
+            (waitingDialog.IsActive(), queue.status));
 
         void Receive(MessageType type, object body) =>
             client.managers.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));

@@ -42,7 +42,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         Show(inMode, DialogTextType.UnableToFindMatchText);
         if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyMatchServerUnreachable)
             descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
-        else if (inError == MatchMakingError.QueueResponse_ServerMaintenanceMode)
+        else if (inError is MatchMakingError.AuthResponse_ServerMaintenanceMode
+            or MatchMakingError.QueueResponse_ServerMaintenanceMode)
             descriptionLabel.SetLocalisedText(Texts.ServerIsStopping);
         errorCodeLabel.Text = inError.ToString();
     }
@@ -56,6 +57,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
 
     public static string GetErrorText(PlayWithFriendsError error, bool isJoining) => error switch
     {
+        PlayWithFriendsError.Login_ServiceUnavailable => Texts.ServerIsStopping,
         <= PlayWithFriendsError.Login_LoginInProgress => isJoining ? Texts.JoinFailed : Texts.CreateFailed,
         PlayWithFriendsError.Create_Failed_ServiceFull or PlayWithFriendsError.Create_Failed_Playfab
             or PlayWithFriendsError.Create_Failed_ServerInternalError => Texts.CreateFailed,
