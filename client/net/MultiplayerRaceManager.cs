@@ -45,7 +45,8 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                     SetState(State.Running);
                     // The login has failed, perhaps because the match now runs on another server,
                     // which can't read this game's messages. Ask the backend where the match is.
-                    (Game.instance.stateManager.currentState as MatchPhaseState)?.LeaveIfMatchIsOver(false);
+                    (Game.instance.stateManager.currentState as MatchPhaseState)?.LostMatchCheck
+                        .LeaveIfMatchIsOver(false);
                 });
                 break;
             case MessageType.MATCH_order_Acknowledgement:

@@ -4,9 +4,8 @@ using Stage = MultiplayerTimeSyncStage;
 public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScreen = null)
     : MultiplayerSessionState(inType, firstScreen)
 {
-    private const float MatchQueryIntervalSeconds = 5;
-
-    private double mNextMatchQueryTime;
+    /// <summary>Takes the player out of the phase if his match no longer exists.</summary>
+    public LostMatchCheck LostMatchCheck => field ??= new(this, () => IsLeaving);
 
     protected static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     protected static MultiplayerManagers Managers => MultiplayerClient.instance.managers;
@@ -20,64 +19,11 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     public override void Update()
     {
         base.Update();
-        LeaveIfDisconnectedAndMatchIsOver();
-    }
-
-    /// <summary>
-    /// While the match server doesn't answer, asks the backend whether the match still exists. If only the
-    /// player's own connection is down, the match goes on, and he is back in it as soon as he is online.
-    /// </summary>
-    private void LeaveIfDisconnectedAndMatchIsOver()
-    {
-        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus
-            == NetworkClientStatusType.Disconnected)
-            LeaveIfMatchIsOver(false);
+        LostMatchCheck.Update();
     }
 
     /// <summary>Whether the player has chosen to leave the match.</summary>
     protected virtual bool IsLeaving => false;
-
-    /// <summary>
-    /// Whether the player has already left this phase. When the backend can be reached again, it replies
-    /// to all waiting requests at once, and the first reply may have taken the player to another state.
-    /// </summary>
-    private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this
-        || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
-
-    /// <summary>
-    /// Asks the backend whether the match still exists. If the match was cancelled, the player gets his
-    /// entry fee back and returns to the home screen. If the match has ended without him or has moved to
-    /// another server, the game restarts, and then shows the result or takes him back into the match.
-    /// </summary>
-    /// <param name="isMatchUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
-    public void LeaveIfMatchIsOver(bool isMatchUnknownToServer)
-    {
-        if (Clock.RealTime < mNextMatchQueryTime) return;
-        // Send no second request before the backend has answered the first one. The first one is repeated anyway
-        // until the connection is back, and then any further requests would delay those that the player makes.
-        mNextMatchQueryTime = double.PositiveInfinity;
-        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
-        {
-            ScheduleNextQuery();
-            if (HasLeftPhase) return;
-            if (hasFeeToRefund)
-                ShowHomeScreen();
-            else if (isMatchUnknownToServer)
-                App.instance.RestartGame(false, true);
-            else
-                MultiplayerReconnect.FindMatchServer(address =>
-                {
-                    if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address))
-                        App.instance.RestartGame(false, true);
-                });
-        }, ScheduleNextQuery, onError: error =>
-        {
-            ScheduleNextQuery();
-            MatchServerRequester.TellPlayerIfLoggedOut(error);
-        });
-
-        void ScheduleNextQuery() => mNextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
-    }
 
     public override void SimulationUpdate()
     {
@@ -137,6 +83,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 
     private float mSecondsWaited;
 
+    private LostMatchCheck LostMatchCheck => field ??= new(this);
     private static MultiplayerResourcesManager Resources => MultiplayerClient.instance.managers.loadResourcesManager;
 
     public override void OnEnter(bool fromSave)
@@ -158,6 +105,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     public override void Update()
     {
         base.Update();
+        LostMatchCheck.Update();
         if (Resources.state == MPManagerResourcesState.LoadingResources
             && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
         {
@@ -197,6 +145,7 @@ public sealed class MultiplayerSetupState()
 
     public QualifyingMapCars CarsOnMap { get; } = new();
 
+    private LostMatchCheck LostMatchCheck => field ??= new(this);
     private static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     private static MultiplayerSetupManager Setup => MultiplayerClient.instance.managers.setupManager;
 
@@ -225,6 +174,7 @@ public sealed class MultiplayerSetupState()
     public override void Update()
     {
         base.Update();
+        LostMatchCheck.Update();
         CarsOnMap.Update();
         ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
@@ -467,7 +417,7 @@ public sealed class MultiplayerRaceState()
         }
         if (!Game.instance.sessionManager.IsSessionEnding())
         {
-            LeaveIfMatchIsOver(true);
+            LostMatchCheck.LeaveIfMatchIsOver(true);
             return;
         }
         mIsMatchOver = true;

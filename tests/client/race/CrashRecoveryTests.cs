@@ -147,6 +147,7 @@ public sealed class CrashRecoveryTests : IDisposable
         var killedServer = _matchServer!;
         _matchServer = null;
         _clock.ShiftTime(TimeSpan.FromSeconds(20));
+        var crashTime = _clock.GetUtcNow();
         RunUntil(game, () =>
         {
             // A player who is waiting in the queue first has to close a message about the server's maintenance.
@@ -154,6 +155,7 @@ public sealed class CrashRecoveryTests : IDisposable
                 ?.OnContinueButton();
             return IsOnHomeScreen();
         });
+        Assert.InRange((_clock.GetUtcNow() - crashTime).TotalSeconds, 0, 45);
         Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         killedServer.Dispose();
