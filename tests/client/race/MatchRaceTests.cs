@@ -413,14 +413,23 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.UseFaultyNetwork(4, network => network.DelaySeconds = 0.3);
-        run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() =>
-            RaceTestFixture.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus()
-            == NetworkConnectionStatusType.Poor);
-        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
+        RunUntilConnectionIsSlow();
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+        run.CurrentScreen<TyreSelectScreen>();
+        // The notice would cover the weather forecast.
+        Assert.False(connectionDialog.connectionSlowNotice.Active);
+        run.RunUntil(() => RaceTestFixture.Session.mLap > 1);
+        RunUntilConnectionIsSlow();
         Assert.Equal((true, false),
             (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
+
+        void RunUntilConnectionIsSlow()
+        {
+            run.RunUntil(() => MultiplayerClient.instance.network.statusManager.GetConnectionStatus()
+                == NetworkConnectionStatusType.Poor);
+            for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        }
     }
 
     [Fact]

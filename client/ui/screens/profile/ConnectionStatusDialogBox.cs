@@ -41,17 +41,20 @@ public class ConnectionStatusDialogBox : UIDialogBox
 
     public override bool ProcessesButtonInput() => mIsConnectionLost;
 
-    /// <summary>Call again while the dialog is open, because the race may begin meanwhile.</summary>
+    /// <summary>Call again while the dialog is open, because the page may change or the race may begin meanwhile.</summary>
     public void Show(bool isConnectionLost = true)
     {
         mReasonLabel.SetLocalisedText(MultiplayerTime.instance.sync.hasRaceStarted
             ? Texts.ComputerDrivesOn
             : Texts.ConnectionAwaited);
+        // While the player chooses tyres, the small notice stays hidden: it would cover
+        // the weather forecast, and it is about orders, which he can't give yet.
+        connectionSlowNotice.SetActive(!isConnectionLost
+            && UIManager.instance.currentScreen is not ITyreChoiceScreen);
         if (mOnScreen && mIsConnectionLost == isConnectionLost) return;
         mOnScreen = true;
         mIsConnectionLost = isConnectionLost;
         connectionLostNotice.SetActive(isConnectionLost);
-        connectionSlowNotice.SetActive(!isConnectionLost);
         Open();
     }
 
