@@ -463,6 +463,11 @@ public class MatchRaceTests
         run.RunUntil(() => App.instance.stateManager.currentState is ReconnectingGameAppState);
         FaultyBackend.Break();
         run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [NoInternetConnectionDialogBox]);
+        FaultyBackend.Repair();
+        run.RunUntil(() => NoInternetConnectionDialogBox.IsOnline);
+        run.RunFrame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
+        Assert.True(App.instance.stateManager.currentState is ReconnectingGameAppState);
     }
 
     /// <summary>The match server doesn't answer when the game tries to log in, although the backend does.</summary>

@@ -45,8 +45,11 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        // While a game is loading, this dialog stays open, but not if the player has to log in first.
-        if (IsOnline && (!Game.IsActive() || Game.IsPlaying)) Hide();
+        // While a game is loading, this dialog stays open, but not if the player
+        // has to log in first, nor while the game takes him back to his race.
+        if (IsOnline && (!Game.IsActive() || Game.IsPlaying
+            || App.instance.stateManager.currentState is ReconnectingGameAppState))
+            Hide();
     }
 }
 
