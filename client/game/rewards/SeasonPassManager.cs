@@ -136,18 +136,25 @@ public sealed class SeasonPassManager
             GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim
             || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
-    /// <param name="onDone">Called once, with the result and the rewards.</param>
-    public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
+    /// <summary>
+    /// Claims a reward of a season pass. If that pass has ended, the backend pays all
+    /// its rewards that the player had earned, unless it has already done so.
+    /// </summary>
+    /// <param name="onDone">Called once, with the result and everything that the player has received.</param>
+    /// <param name="seasonPassID">The season pass that the reward belongs to; null for the current one.</param>
+    public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone,
+        int? seasonPassID = null)
     {
-        var currentSeasonPassID = mSeasonPassData!.data.id;
+        var id = seasonPassID ?? mSeasonPassData!.data.id;
         BackendClient.Send(
             server => server.SeasonPass_Claim(new()
-                { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
+                { seasonPassID = id, level = level, path = (int)path }), result =>
             {
-                Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
+                var lastPassPayout =
+                    Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
                 if (result.response != ClaimResponse.Success)
                 {
-                    onDone(result, new());
+                    onDone(result, lastPassPayout);
                     return;
                 }
                 GetClaims((SeasonPassClaimPath)result.path).Add(new()
@@ -160,8 +167,7 @@ public sealed class SeasonPassManager
             () => onDone(
                 new()
                 {
-                    response = ClaimResponse.Failed_InternalError, seasonPassID = currentSeasonPassID, level = level,
-                    path = (int)path
+                    response = ClaimResponse.Failed_InternalError, seasonPassID = id, level = level, path = (int)path
                 }, new()), blocksInput: true);
     }
 }

@@ -57,11 +57,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         mIsClaiming = true;
         errorLabel.Text = "";
         continueButtonInteractable = false;
-        // If the next season pass has begun since the dialog was opened, the player can't collect this reward any more.
-        if (Pass.mSeasonPassData!.data.id != mSeasonPassID)
-            OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
-        else
-            Pass.ClaimRewards(mLevel, mPath, OnClaimed);
+        Pass.ClaimRewards(mLevel, mPath, OnClaimed, mSeasonPassID);
     }
 
     private void OnClaimed(SeasonPassClaimResult result, Payout payout)
@@ -80,6 +76,8 @@ public class SeasonPassClaimDialogBox : UIDialogBox
             ClaimResponse.Failed_VIPSubscriptionRequired => Texts.PassForMembers,
             _ => Texts.PassNotCollected,
         });
+        // If the season pass has ended, the player has received all that he had earned.
+        payout.FlyToWallet(reward.Node);
         Pass.TryUpdateSeasonPassData(true);
     }
 
