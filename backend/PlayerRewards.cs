@@ -137,9 +137,7 @@ public static class PlayerRewards
     /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
     public static int GiveCosmeticOrTokens(this ServerFunctionCall call, CosmeticType type, string id)
     {
-        var tokens = 0;
-        if (!call.GiveCosmetic(type, id))
-            tokens = type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
+        var tokens = call.GiveCosmetic(type, id) ? 0 : GlobalPlayerReward.GetTokensInsteadOf(type);
         call.Player.Earn(CurrencyType.Tokens, tokens);
         return tokens;
     }

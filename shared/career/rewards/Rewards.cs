@@ -19,6 +19,10 @@ public class GlobalPlayerReward
 
     public const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
 
+    /// <summary>The tokens that a player gets in place of a cosmetic item that he already has.</summary>
+    public static int GetTokensInsteadOf(CosmeticType type) =>
+        type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
+
     /// <summary>What a player gets in place of this prize if he already has it or has no room for it.</summary>
     public GlobalPlayerReward CreateReplacement() => new()
     {

@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using Tests.Interface;
 using Reward = Career.GlobalPlayerReward.RewardType;
@@ -98,6 +99,48 @@ public class RewardTests : InterfaceTest
         Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
         Assert.EndsWith(Localisation.Localise(Texts.Bottom25), cosmeticsDialog.rewards[0].bracket.Text);
         Assert.False(game.userDataManager.IsWaitingOnEventReward());
+    }
+
+    /// <summary>The events take turns, so a player may win the same cosmetic items again. He then gets tokens.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void The_winner_of_an_event_gets_exactly_the_tokens_that_are_shown(bool hasWonBefore)
+    {
+        var game = Game.instance;
+        var content = Run.SampleAccount.Backend.Server.Content.WeeklyEvents;
+        var eventData = content.EventsChampionshipData.First(championship =>
+            championship.rewardStructure == EventRewardStructureType.Leaderboard);
+        var prizes = content.LeaderboardRewards.First(rewards => rewards.id == eventData.rewardID).brackets
+            .Single(bracket => bracket.bracketType == EventBracketPercentage.Top1).rewards;
+        OpenScreen(UIScreenType.HomeScreen);
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
+            const int eventNumber = 1;
+            var lastPlayedEvent = account.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
+            lastPlayedEvent.lastPlayedEventID = eventData.id;
+            lastPlayedEvent.lastPlayedLeaderboardVersion = eventNumber;
+            account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 1_000_000, eventNumber);
+            if (!hasWonBefore) return;
+            foreach (var prize in prizes)
+                account.GiveCosmeticOrTokens(EventRewardItem.GetCosmeticType(prize.type)!.Value, prize.value);
+        });
+        var isLoaded = false;
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(), reply =>
+        {
+            game.userDataManager.LoadUserData(reply.Data, 0, true);
+            isLoaded = true;
+        });
+        Assert.True(RunUntil(() => isLoaded && !game.eventManager.IsUpdating));
+        game.eventManager.TryUpdateData(true);
+
+        var dialog = Dialogs.GetDialog<EventEndedDialogBox>()!;
+        Assert.True(RunUntil(() => dialog.IsActive()));
+        var ownedTokens = game.financeManager.Get(CurrencyType.Tokens);
+        var shownTokens = int.Parse(dialog.rewards.Single(cell => cell.Node.IsSelfActive).value.Text);
+        dialog.OnContinueButton();
+        Assert.True(RunUntil(() => !dialog.IsActive()));
+        Assert.Equal(shownTokens, game.financeManager.Get(CurrencyType.Tokens) - ownedTokens);
     }
 
     [Fact]

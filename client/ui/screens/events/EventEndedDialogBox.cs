@@ -80,13 +80,19 @@ public class EventEndedDialogBox : UIDialogBox
             ShowTrophy(Game.instance.eventManager.placeInLastEvent, Game.instance.eventManager.lastEventTeamCount);
             Show([
                 (TournamentRewardType.Cash, bracket?.money ?? 0),
-                (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)
+                (TournamentRewardType.PaddockTokens, bracket == null ? 0 : GetTokens(bracket))
             ]);
         }
         continueButtonInteractable = true;
         Open();
         return true;
     }
+
+    /// <summary>The tokens for a place, including those that replace prizes that the player already has.</summary>
+    private static int GetTokens(EventLeaderboardBracket bracket) => bracket.tokens + bracket.rewards
+        .Select(item => (Type: EventRewardItem.GetCosmeticType(item.type)!.Value, Id: item.value))
+        .Where(cosmetic => Game.instance.userDataManager.IsCosmeticOwned(cosmetic.Type, cosmetic.Id))
+        .Sum(cosmetic => GlobalPlayerReward.GetTokensInsteadOf(cosmetic.Type));
 
     /// <param name="place">Counted from 0.</param>
     private void ShowTrophy(int place, int teams)
