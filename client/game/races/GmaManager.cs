@@ -380,9 +380,18 @@ public sealed partial class GmaManager
     public void ShowT7BanLimitPopup() =>
         ShowMessage(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
 
-    public static void GotoBanSelectionScreen() =>
-        DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState
-            .BanSelection);
+    /// <summary>
+    /// Opens the page on which the player chooses a strategy to ban. If he can't do that,
+    /// for example because the vote has closed meanwhile, opens the page with the votes.
+    /// </summary>
+    public static void GotoBanSelectionScreen()
+    {
+        if (Game.instance.gmaManager.PlayerHasUnassignedStrat)
+            DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState
+                .BanSelection);
+        else
+            UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
+    }
 
     public static bool ShowNewBanPopup(BanType kind) =>
         UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } dialog && dialog.Show(kind);

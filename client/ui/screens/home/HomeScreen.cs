@@ -223,13 +223,7 @@ public partial class HomeScreen : UIScreen
 
     public static void OnRewardsButton() => DailyLoginManager.TryShowRewards();
 
-    public static void OnGmaButton()
-    {
-        if (Game.instance.gmaManager.mPlayerCanSelectT7Stat)
-            GmaManager.GotoBanSelectionScreen();
-        else
-            UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
-    }
+    public static void OnGmaButton() => GmaManager.GotoBanSelectionScreen();
 
     public static void OnGarageButton() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend);
 
