@@ -88,6 +88,15 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
             QueueRefundNotification(Texts.RaceFeeReturned);
             return;
         }
+        // If the reply arrives after the last race of a tournament's day or of an
+        // event has begun, refund the fee. Otherwise, the player would wait in vain.
+        if (result.Fee is { } fee && GetSecondsUntilEntryOpens(fee.Mode) == null)
+        {
+            GetRaceRefund();
+            GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok,
+                UIManager.instance.RefreshCurrentPage);
+            return;
+        }
         paid?.Invoke();
         if (result.HadRefund)
             GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok,

@@ -321,7 +321,7 @@ public sealed class TournamentManager
         TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
     /// <summary>Whether the player can still start in a tournament race today.</summary>
-    public bool HasRaceLeftToday => RaceAvailable
+    public bool HasRaceLeftToday => TournamentActive && RaceAvailable
         && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>

@@ -356,6 +356,39 @@ public class LeavingAndEnteringRacesTests
     }
 
     [Fact]
+    public void A_fee_is_returned_if_an_events_last_race_has_begun_before_the_payment_was_confirmed()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var timeFromWednesdayToEventEnd = TimeSpan.FromDays(4.5);
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData is
+                { feeTokens: > 0, isEventCurrencyPayment: false, hasTeamSelect: false })
+            + timeFromWednesdayToEventEnd - TimeSpan.FromMinutes(7));
+        run.RestartGame();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        var queue = Game.raceQueueManager;
+        run.AdvanceClock(queue.GetTimeToNextStart(GameModes.Event) - TimeSpan.FromSeconds(5));
+        Assert.Equal(0, queue.GetSecondsUntilEntryOpens(GameModes.Event));
+        var tokens = Game.financeManager.Get(CurrencyType.Tokens);
+
+        // The backend takes the fee at once, but its reply gets lost. The game gets it only after the start.
+        var isReplyLost = false;
+        FaultyBackend.Current.RequestSent += request =>
+        {
+            if (isReplyLost || request is not ExecuteFunctionRequest { Function: var function }
+                || !function.StartsWith("Championship_PayForRace"))
+                return;
+            isReplyLost = true;
+            FaultyBackend.Break(FaultyBackend.ConnectionFault.Deaf, 10);
+        };
+        FaultyBackend.Current.RequestCompleted += _ => FaultyBackend.Repair();
+        queue.PayForRace(GameModes.Event, () => queue.EnterRaceQueue(GameModes.Event));
+        Assert.Equal(Localisation.Localise(Texts.NotPossibleNowTitle), run.WaitForMessage().title.Text);
+        run.RunUntil(() => queue.paidFee == null);
+        Assert.False(queue.isInQueue);
+        Assert.Equal(tokens, Game.financeManager.Get(CurrencyType.Tokens));
+    }
+
+    [Fact]
     public void The_event_team_that_the_player_has_chosen_is_recognised_by_its_livery_not_by_its_team_number()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
