@@ -31,11 +31,12 @@ public sealed class NewsGenerator
     }
 
     /// <summary>
-    /// Whether a published item is current and meant for the player's tier. The game would
-    /// hide any other item, which would have taken the place of one that he may see.
+    /// Whether a published item is current and meant for the player's tier and version. The
+    /// game would hide any other item, which would have taken the place of one that he may see.
     /// </summary>
     private bool IsMeantForPlayerNow(TitleNewsItem item) => item.Timestamp <= _call.Now
-        && Json.Read<TitleNewsBody>(item.Body).IsShown(_seriesIndex, _call.Now);
+        && Json.Read<TitleNewsBody>(item.Body).IsShown(_seriesIndex, _call.Now,
+            TitleData.GetShortVersion(_call.Server.GameVersion), _call.Server.DisplayedGameVersion);
 
     /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> At(ServerFunctionCall call, int count) =>

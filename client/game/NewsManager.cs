@@ -143,10 +143,7 @@ public sealed class NewsManager
             return false;
         if (ReadNewsBody(item) is not { } body) return false;
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-        if ((body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion())
-            || (body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion())
-            || !body.IsShown(series, Now))
-            return false;
+        if (!body.IsShown(series, Now, PlayFabUtils.GetClientVersion(), VersionUtility.GetVersion())) return false;
         validItem = new(item, body);
         return true;
     }

@@ -63,7 +63,7 @@ public class NewsTests
 
     /// <summary>A game gets only the newest ten items, and hides those that its player shouldn't see yet.</summary>
     [Fact]
-    public void Published_news_that_is_over_or_for_later_or_for_another_tier_does_not_displace_current_news()
+    public void Published_news_that_players_do_not_see_does_not_displace_current_news()
     {
         var folder = Directory.CreateTempSubdirectory("news-").FullName;
         var titleDataFolder = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
@@ -73,7 +73,8 @@ public class NewsTests
         for (var i = 0; i < 10; i++)
             news.AddRange([
                 CreateItem($"later {i}", 1, TitleNewsBody.AllTiers), CreateItem($"tier {i}", -1, tier: 5),
-                CreateItem($"over {i}", -1, TitleNewsBody.AllTiers, expiryTime: "2020-01-01")
+                CreateItem($"over {i}", -1, TitleNewsBody.AllTiers, expiryTime: "2020-01-01"),
+                CreateItem($"version {i}", -1, TitleNewsBody.AllTiers, version: "2020.1.0")
             ]);
         File.WriteAllText(Path.Combine(titleDataFolder, "TitleNews.json"), Json.Write(news));
         using (var backend = new EmbeddedBackend(new BackendOptions(folder)
@@ -85,10 +86,11 @@ public class NewsTests
         }
         Directory.Delete(folder, recursive: true);
 
-        TitleNewsItem CreateItem(string id, int daysFromNow, int tier, string expiryTime = "") => new()
+        TitleNewsItem CreateItem(string id, int daysFromNow, int tier, string expiryTime = "",
+            string version = "") => new()
         {
             NewsId = id, Title = "A pause", Timestamp = clock.UtcNow.AddDays(daysFromNow),
-            Body = Json.Write(new TitleNewsBody { Tier = tier, ExpiryTime = expiryTime }),
+            Body = Json.Write(new TitleNewsBody { Tier = tier, ExpiryTime = expiryTime, Version = version }),
         };
     }
 

@@ -42,7 +42,12 @@ public sealed class TitleNewsBody
     public bool HomeScreen;
 
     /// <summary>Whether players in this series see the item at this time, provided that it has appeared.</summary>
-    public bool IsShown(int series, DateTime now) => (Tier == AllTiers || Tier == series)
+    /// <param name="version">The game's version as in <see cref="Version"/>.</param>
+    /// <param name="fullVersion">The game's version as in <see cref="FullVersion"/>.</param>
+    public bool IsShown(int series, DateTime now, string version, string fullVersion) =>
+        (Tier == AllTiers || Tier == series)
+        && (string.IsNullOrEmpty(Version) || Version == version)
+        && (string.IsNullOrEmpty(FullVersion) || FullVersion == fullVersion)
         && !(HomeScreen && series <= 0) && !(ParseExpiryTime() < now);
 
     /// <summary>The time in UTC after which nobody sees the item; null if <c>ExpiryTime</c> isn't a time.</summary>
