@@ -234,11 +234,21 @@ public class UITournamentDay : UIElement
     private void OnAutomaticEntryToggle(bool on)
     {
         if (on)
-            UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
-                () => Queue.SetTournamentNotifyTime(
-                    Queue.tournamentNextRaceTime.AddSeconds(-BalanceData.tournamentNotificationTimeOffset)));
+            UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()
+                ?.Show(null, EnterNextRaceAutomatically);
         else
             Queue.SetTournamentNotifyTime(DateTime.MinValue);
         automaticEntryToggle.SetWithoutEvent(Queue.isNotifyActive);
+    }
+
+    private static void EnterNextRaceAutomatically()
+    {
+        // The last race of the day may have begun while the player was asked.
+        if (Tournament.HasRaceLeftToday)
+            Queue.SetTournamentNotifyTime(
+                Queue.tournamentNextRaceTime.AddSeconds(-BalanceData.tournamentNotificationTimeOffset));
+        else
+            GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.NotPossibleNowTitle, Texts.NotPossibleNow,
+                Texts.Ok);
     }
 }
