@@ -15,6 +15,7 @@ public sealed class FaultyNetwork : IDisposable
     private readonly Random _random = new(1);
     private readonly Dictionary<IPEndPoint, Socket> _playerSockets = [];
     private readonly List<Socket> _abandonedSockets = [];
+    private readonly Queue<(Action SendDatagram, double Time)> _uploadQueue = [];
     private readonly PriorityQueue<Action, (double Time, long Number)> _delayedDatagrams = new();
     private readonly byte[] _buffer = new byte[2048];
     private double _elapsedSeconds, _lastFaultTime = -UnstableSecondsAfterFault;
@@ -35,7 +36,7 @@ public sealed class FaultyNetwork : IDisposable
     public double LossShare { get; set; } = 0.05;
 
     /// <summary>Whether the connection has no faults: nothing is lost, delayed, duplicated or reordered.</summary>
-    private bool IsFaultless => LossShare == 0 && DelaySeconds == 0;
+    private bool IsFaultless => LossShare == 0 && DelaySeconds == 0 && UploadQueueSeconds == 0;
 
     /// <summary>
     /// Whether the connection was bad within the last ten seconds,
@@ -48,6 +49,12 @@ public sealed class FaultyNetwork : IDisposable
 
     /// <summary>How long a datagram is delayed each way, in seconds.</summary>
     public double DelaySeconds { get; set; } = 0.15;
+
+    /// <summary>
+    /// How long a datagram to the server also has to wait because the player's machine is uploading
+    /// something else, in seconds. When the upload ends, all waiting datagrams are sent at once.
+    /// </summary>
+    public double UploadQueueSeconds { get; set; }
 
     /// <summary>
     /// Sends the datagrams to another server address from now on. Call
@@ -89,8 +96,10 @@ public sealed class FaultyNetwork : IDisposable
             var bytes = _buffer[.._listeningSocket.ReceiveFrom(_buffer, ref from)];
             if (!_playerSockets.TryGetValue((IPEndPoint)from, out var playerSocket))
                 _playerSockets[(IPEndPoint)from] = playerSocket = Open(new(IPAddress.Loopback, 0));
-            ForwardDatagram(() => playerSocket.SendTo(bytes, _serverAddress));
+            _uploadQueue.Enqueue((() => playerSocket.SendTo(bytes, _serverAddress), _elapsedSeconds));
         }
+        while (_uploadQueue.TryPeek(out var next) && next.Time + UploadQueueSeconds <= _elapsedSeconds)
+            ForwardDatagram(_uploadQueue.Dequeue().SendDatagram);
         foreach (var (player, playerSocket) in _playerSockets)
             while (playerSocket.Available > 0)
             {

@@ -26,6 +26,9 @@ public sealed class EnteredRaceChecker
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
         public bool HasPlayerGivenUp, HasPlayerReturnedHome;
 
+        /// <summary>Whether the player has left the race to the computer because he had no connection.</summary>
+        public bool HasPlayerLeft;
+
         /// <summary>
         /// Whether the game, its login or the server has ended during
         /// the race. Data that wasn't stored by then may be lost.
@@ -200,6 +203,12 @@ public sealed class EnteredRaceChecker
     public void MarkRaceAsGivenUp()
     {
         if (UnfinishedRace is { } race) race.HasPlayerGivenUp = true;
+    }
+
+    /// <summary>Call when the player doesn't want to wait until he is connected to his race again.</summary>
+    public void MarkRaceAsLeft()
+    {
+        if (UnfinishedRace is { } race) race.HasPlayerLeft = true;
     }
 
     public void MarkRaceAsInterrupted()

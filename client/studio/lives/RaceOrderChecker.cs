@@ -1,7 +1,8 @@
 using SimCar = VLTShared.RacingVehicle;
 
 /// <summary>
-/// Gives orders to the player's cars in online races, and checks that the cars on the match server follow them.
+/// Gives orders to the player's cars in online races, and checks that the cars on the match server
+/// follow them. Also checks that the screen shows no pit stop that a car hasn't made.
 /// </summary>
 public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork network)
 {
@@ -117,6 +118,20 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         foreach (var car in race.GetPlayersCars())
             if (match.Race.vehicleManager.GetVehicle(car.Number) is { } simulatedCar)
                 Check(_cars[car.TeamCarIndex], car, simulatedCar);
+        Fault ??= FindWrongStopCount(race, match);
+    }
+
+    /// <summary>
+    /// Finds a car that has stopped less often than the screen says. The screen can
+    /// show too few stops, because the game misses some of them if it was closed meanwhile.
+    /// </summary>
+    private static string? FindWrongStopCount(IReadOnlyRace race, MatchServer.Match match)
+    {
+        foreach (var car in race.Cars)
+            if (match.Race.vehicleManager.GetVehicle(car.Number)?.timer.stops is { } stopCount
+                && car.PitStopCount > stopCount)
+                return $"The screen shows too many pit stops: {car.PitStopCount} of {stopCount} by {car.LastName}";
+        return null;
     }
 
     private void OnRadioMessage(int teamCarIndex, RadioMessagesManager.Category category,

@@ -88,6 +88,63 @@ public sealed partial class SimulatedPlayer
         }
     }
 
+    /// <summary>
+    /// Enters the race for which the player waits. His connections fail on the
+    /// way, but none so badly that he could miss the whole race.
+    /// </summary>
+    private void EnterRaceWithTrouble(string trouble)
+    {
+        switch (trouble)
+        {
+            case "uploading":
+                // While the player's messages take longer than the answers, his game believes that the server's clock
+                // is ahead. When that ends, the game sets its clock back, and shows the last seconds of the race again.
+                SetConnectionFault("upload");
+                DriveRace(5);
+                for (var car = 0; car < 2; car++) _orderChecker.GiveOrder(car, ["pit", "1", "0"]);
+                WaitForPitStop();
+                SetConnectionFault("good");
+                Wait(10);
+                break;
+            case "flickering":
+                _serverConnection.CareerServerConnection = ConnectionState.Flickering;
+                DriveRace(5);
+                _serverConnection.CareerServerConnection = ConnectionState.Good;
+                break;
+            case "disconnected":
+                // The race begins while the player has no connection.
+                SkipToRaceStart();
+                SetConnectionFault("dead");
+                Wait(100);
+                SetConnectionFault("good");
+                Wait(60);
+                break;
+            case "reopening":
+                // The player opens his game again during the race, and has no connection on the way back.
+                DriveRace(5);
+                CloseGame(isGameKilled: true);
+                Start();
+                World.RunUntil(() => App.instance.stateManager.currentState is ReconnectingGameAppState, 300);
+                _serverConnection.CareerServerConnection = ConnectionState.Offline;
+                Wait(20);
+                _serverConnection.CareerServerConnection = ConnectionState.Good;
+                Wait(5);
+                break;
+            default:
+                throw new InvalidDataException(trouble);
+        }
+    }
+
+    /// <summary>Lets up to two minutes of a race pass, until the screen shows that a car has stopped.</summary>
+    private static void WaitForPitStop()
+    {
+        var stopCount = CountStops();
+        for (var secondsLeft = 120f; secondsLeft > 0 && IsRacing && CountStops() <= stopCount; secondsLeft -= .1f)
+            Wait(.1f);
+
+        int CountStops() => RaceHudUtility.Race?.Cars.Sum(car => car.PitStopCount) ?? 0;
+    }
+
     private static bool IsRacing => State is EGameState.MultiplayerRaceState or EGameState.LocalSimRaceState;
 
     private void RetireFromRace()

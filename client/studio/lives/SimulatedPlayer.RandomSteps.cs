@@ -50,7 +50,8 @@ public sealed partial class SimulatedPlayer
             case < 4:
                 return $"net {PickOne(random, "held", "dead", "lossy", "slow", "moved", "moved")}";
             case < 11:
-                var state = PickOne(random, "Silent", "Uneven", "Uneven", "Deaf", "Late", "Patchy", "Patchy");
+                var state = PickOne(random,
+                    "Silent", "Offline", "Uneven", "Uneven", "Deaf", "Late", "Patchy", "Patchy");
                 return $"post {state} {random.Next(8)}";
             case < 13:
                 return $"{PickOne(random, "close", "kill", "kill")} {random.Next(1, 60)}";
@@ -99,8 +100,9 @@ public sealed partial class SimulatedPlayer
                     ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1",
                 1 => $"wait {random.Next(1, 20)}",
                 2 => $"page {PickOne(random, VisitedPages)}",
-                < 7 => "slot",
-                _ => $"drive {random.Next(1, 30)}"
+                < 5 => "slot",
+                < 7 => $"drive {random.Next(1, 30)}",
+                _ => $"enter {PickOne(random, "uploading", "uploading", "flickering", "disconnected", "reopening")}"
             };
         if (UI.currentScreen is LobbyScreen) return ChooseRoomAction(random);
         if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen

@@ -9,12 +9,6 @@ public sealed partial class SimulatedPlayer : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;
 
-    /// <summary>
-    /// In seconds: how long the screen may differ from the servers on a good connection. Most differences
-    /// end within a few seconds. A game that has lost its race or room notices that only after half a minute.
-    /// </summary>
-    private const int MaxDifferenceSeconds = 45;
-
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
 
@@ -34,11 +28,6 @@ public sealed partial class SimulatedPlayer : IDisposable
     private RunningGame _game = null!;
     private Services _services = null!;
     private string _careerId = "", _lastRoomLink = "", _enteredRaceKind = "";
-
-    /// <summary>
-    /// How the screen differs from the servers, and the frame in which that was first noticed; empty if it doesn't.
-    /// </summary>
-    private (string Text, int FirstFrame) _difference = ("", 0);
     private int _frameCount;
     private float _secondsSinceLastFrame;
     private bool _isOtherPlayersTurn, _mustKeepConnectionsGood;
@@ -185,34 +174,7 @@ public sealed partial class SimulatedPlayer : IDisposable
         IsRoomOnScreen = RoomLink != null && Dialogs.Count == 0 && UI.currentScreen is LobbyScreen;
         if (_frameCount % 15 != 0) return;
         _orderChecker.Update(_careerId, (_service.Now - DateTimeOffset.UnixEpoch).TotalSeconds);
-        CompareScreenWithServers();
-    }
-
-    /// <summary>Reports a difference between screen and servers if it lasts on a good connection.</summary>
-    private void CompareScreenWithServers()
-    {
-        var isConnectionGood = _service.IsRunning && _serverConnection is
-            { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false };
-        // Once the player has closed an error message, the game restarts. So ignores what is behind the message.
-        var difference = isConnectionGood && State != null && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox)
-            ? FindWrongRace() ?? GameInvariants.FindRoomFault() ?? FindLostHostChoice() ?? ""
-            : "";
-        if (difference != _difference.Text)
-            _difference = (difference, _frameCount);
-        else if (difference.Length > 0 && _frameCount - _difference.FirstFrame > MaxDifferenceSeconds * 30)
-            _errors.Add($"{difference}: {ScreenDescription}");
-    }
-
-    private string? FindWrongRace()
-    {
-        if (State is not (>= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)) return null;
-        var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
-        if (CurrentRaceChecker!.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true })
-            return "He is back in a race that he has given up";
-        var race = CurrentRaceChecker.UnfinishedRace;
-        return race?.Match == shownMatchId
-            ? null
-            : $"He seems to be in a race, and is in {(race == null ? "none" : "another one")}";
+        CheckScreen();
     }
 
     /// <summary>Checks the races of the career that is open; null until the first login.</summary>
@@ -276,6 +238,9 @@ public sealed partial class SimulatedPlayer : IDisposable
                 break;
             case "drive":
                 DriveRace(Number(1));
+                break;
+            case "enter":
+                EnterRaceWithTrouble(words[1]);
                 break;
             case "order":
                 _orderChecker.GiveOrder(Number(1), step.Split(' ')[2..]);
@@ -371,16 +336,19 @@ public sealed partial class SimulatedPlayer : IDisposable
     {
         var network = _serverConnection.Network;
         if (faultName == "moved")
+        {
             network.ChangePlayerPorts();
-        else
-            (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch
-            {
-                "held" => (true, 0, 0),
-                "dead" => (false, 0, 1),
-                "lossy" => (false, .2, .3),
-                "slow" => (false, 1.5, .1),
-                _ => (false, 0d, 0d)
-            };
+            return;
+        }
+        (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch
+        {
+            "held" => (true, 0, 0),
+            "dead" => (false, 0, 1),
+            "lossy" => (false, .2, .3),
+            "slow" => (false, 1.5, .1),
+            _ => (false, 0d, 0d)
+        };
+        network.UploadQueueSeconds = faultName == "upload" ? 5 : 0;
     }
 
     /// <summary>
@@ -398,6 +366,7 @@ public sealed partial class SimulatedPlayer : IDisposable
         World.RunFrames(2);
         MoveClock(time);
         World.Pause(false);
+        _lastOutageTime = _service.Now;
         World.RunFrames(3);
     }
 
@@ -419,6 +388,8 @@ public sealed partial class SimulatedPlayer : IDisposable
         if (node == null || !World.CanClick(node)) return;
         if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node)
             CurrentRaceChecker?.MarkRaceAsGivenUp();
+        if (Dialogs is [.., ConnectionStatusDialogBox notice] && node == notice.leaveRaceButton.Node)
+            CurrentRaceChecker?.MarkRaceAsLeft();
         // The player may have changed something in his room.
         _hostChoice = default;
         _serverConnection.Payments.RecordPress();

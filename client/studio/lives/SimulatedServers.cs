@@ -24,6 +24,12 @@ public enum ConnectionState
     /// </summary>
     Breaking,
 
+    /// <summary>Each call fails at once, because the player's machine has no network.</summary>
+    Offline,
+
+    /// <summary>Half of the calls fail at once. When the game repeats them, they soon succeed.</summary>
+    Flickering,
+
     /// <summary>Calls arrive only after the game has given up waiting for their answers.</summary>
     Late,
 
@@ -64,6 +70,7 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     /// <returns>Whether the call can cost something, and is sent for the first time.</returns>
     public bool RecordSentCall(object request)
     {
+        RecordAttempt(request);
         var isNewPurchase = Payments.RecordSentCall(request);
         if (request is not ExecuteFunctionRequest { CallId: { } id }) return isNewPurchase;
         var careerId = Game.IsActive()
@@ -75,6 +82,30 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
             && App.instance.stateManager.currentState is not BootAppState)
             _undeliveredCalls[id] = function;
         return isNewPurchase;
+    }
+
+    /// <summary>
+    /// How often each request was sent since <see cref="ForgetAttempts"/> was called.
+    /// A game that repeats a request sends the same object again.
+    /// </summary>
+    private readonly Dictionary<object, int> _attemptCounts = new(ReferenceEqualityComparer.Instance);
+
+    /// <summary>
+    /// The name of a request that was sent more than ten times since then; null if there is none.
+    /// </summary>
+    public string? OftenRepeatedRequest { get; private set; }
+
+    private void RecordAttempt(object request)
+    {
+        _attemptCounts[request] = _attemptCounts.GetValueOrDefault(request) + 1;
+        if (_attemptCounts[request] > 10)
+            OftenRepeatedRequest = (request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name;
+    }
+
+    public void ForgetAttempts()
+    {
+        _attemptCounts.Clear();
+        OftenRepeatedRequest = null;
     }
 
     public (int? Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
@@ -244,10 +275,11 @@ public sealed class SimulatedServers : IDisposable
         if (state == ConnectionState.Patchy) state = (ConnectionState)_random.Next((int)ConnectionState.Patchy);
         return state switch
         {
-            ConnectionState.Silent => (null, null),
+            ConnectionState.Silent or ConnectionState.Offline => (null, null),
             ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
             ConnectionState.Deaf => (0, null),
             ConnectionState.Breaking => (0, isNewPurchase ? null : 0),
+            ConnectionState.Flickering when _random.Next(2) == 0 => (null, null),
             ConnectionState.Late => (Timeout + _random.NextDouble() * 15, null),
             _ => (0, 0),
         };
@@ -300,8 +332,9 @@ public sealed class SimulatedServers : IDisposable
             var (arrivalDelay, replyDelay) = servers.ChooseRequestAndReplyDelays(state, isNewPurchase);
             if (replyDelay == null)
             {
-                var failureDelay = state == ConnectionState.Breaking ? 0 : servers._random.NextDouble() * Timeout;
-                servers.RunAfter(failureDelay, () => QueueReply(null, ServiceUnavailable));
+                var failsAtOnce =
+                    state is ConnectionState.Breaking or ConnectionState.Offline or ConnectionState.Flickering;
+                servers.RunAfter(failsAtOnce ? 0 : servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             }
             if (arrivalDelay is { } secondsUntilArrival)
                 servers.RunAfter(secondsUntilArrival, () =>
