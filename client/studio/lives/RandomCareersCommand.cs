@@ -76,9 +76,14 @@ public sealed class RandomCareersCommand : ICommand
             if (steps != null)
             {
                 var count = random.Next(10, 80);
-                for (var i = 0; i <= count; i++)
+                for (var i = 0; i < count + players.LastSteps.Length; i++)
                 {
-                    steps.Add(i == count ? "end" : i == 0 ? "home" : players.Next(random));
+                    steps.Add(i switch
+                    {
+                        0 => "home",
+                        _ when i < count => players.Next(random),
+                        _ => players.LastSteps[i - count],
+                    });
                     if (players.RunStep(steps[^1]) is { } fault) return fault;
                 }
                 File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"),

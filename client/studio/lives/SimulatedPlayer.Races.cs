@@ -6,6 +6,12 @@ public sealed partial class SimulatedPlayer
     /// <summary>The series from which on a team can enter tournaments, counted from 0.</summary>
     private const int FirstTournamentSeries = 4;
 
+    /// <summary>
+    /// What can go wrong on the way into a race. The first trouble is there twice, because it often has no effect.
+    /// </summary>
+    public static readonly string[] TroublesBeforeRace =
+        ["uploading", "uploading", "flickering", "disconnected", "reopening"];
+
     /// <summary>The room in which the player was the host, and what he last chose there for the next race.</summary>
     private (string? RoomLink, string Choice) _hostChoice;
 
@@ -114,6 +120,8 @@ public sealed partial class SimulatedPlayer
             case "disconnected":
                 // The race begins while the player has no connection.
                 SkipToRaceStart();
+                World.RunUntil(() => State is EGameState.MultiplayerResources or EGameState.MultiplayerSetupState,
+                    60 * 30);
                 SetConnectionFault("dead");
                 Wait(100);
                 SetConnectionFault("good");
@@ -139,8 +147,8 @@ public sealed partial class SimulatedPlayer
     private static void WaitForPitStop()
     {
         var stopCount = CountStops();
-        for (var secondsLeft = 120f; secondsLeft > 0 && IsRacing && CountStops() <= stopCount; secondsLeft -= .1f)
-            Wait(.1f);
+        for (var framesLeft = 1200; framesLeft > 0 && IsRacing && CountStops() <= stopCount; framesLeft--)
+            World.RunFrame(3 * FrameSeconds);
 
         int CountStops() => RaceHudUtility.Race?.Cars.Sum(car => car.PitStopCount) ?? 0;
     }

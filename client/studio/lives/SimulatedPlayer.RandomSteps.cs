@@ -81,7 +81,7 @@ public sealed partial class SimulatedPlayer
         if (PrefersSpending && CanSpend && random.Next(10) > 0) return $"spend {random.Next(1000)}";
         if (_lastRoomLink.Length > 0 && random.Next(25) == 0) return $"link {_playerNumber + 1}";
         if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
-        if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
+        if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return ChooseWayIntoRace(random);
         if (Dialogs is [.., var front]) return ChooseAnswer(random, front);
         if (IsRacing) return ChooseRaceAction(random);
         if (State != EGameState.Frontend)
@@ -101,8 +101,7 @@ public sealed partial class SimulatedPlayer
                 1 => $"wait {random.Next(1, 20)}",
                 2 => $"page {PickOne(random, VisitedPages)}",
                 < 5 => "slot",
-                < 7 => $"drive {random.Next(1, 30)}",
-                _ => $"enter {PickOne(random, "uploading", "uploading", "flickering", "disconnected", "reopening")}"
+                _ => ChooseWayIntoRace(random)
             };
         if (UI.currentScreen is LobbyScreen) return ChooseRoomAction(random);
         if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen
@@ -128,6 +127,9 @@ public sealed partial class SimulatedPlayer
             _ => $"race {PickOne(random, WeightedRaceKinds)}"
         };
     }
+
+    private static string ChooseWayIntoRace(Random random) =>
+        random.Next(2) == 0 ? $"drive {random.Next(5, 30)}" : $"enter {PickOne(random, TroublesBeforeRace)}";
 
     private static string ChooseAnswer(Random random, UIDialogBox dialog)
     {

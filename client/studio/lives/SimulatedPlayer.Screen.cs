@@ -71,10 +71,12 @@ public sealed partial class SimulatedPlayer
             ? "His race is on, and he isn't in it"
             : null;
 
-    /// <summary>Reports a message that a server can't be reached if there was no outage.</summary>
+    /// <summary>Reports a message that a match server didn't answer if there was no outage.</summary>
     private void CheckErrorMessage()
     {
-        var message = Dialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault();
+        var message = Dialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault(dialog =>
+            dialog.errorCodeLabel is { Node.Active: true, Text: var errorCode }
+            && errorCode.EndsWith("timeout", StringComparison.OrdinalIgnoreCase));
         if (message != null && !_isErrorMessageOpen
             && (_service.Now - _lastOutageTime).TotalSeconds > MaxErrorDelaySeconds)
             _errors.Add($"There was no outage, and he reads: {message.descriptionLabel.Text}");

@@ -236,6 +236,14 @@ public sealed class SimulatedPlayerGroup : IDisposable
         }
     }
 
+    /// <summary>
+    /// The last steps of this run. In every second run, the first player
+    /// enters another race before the end, and something goes wrong on the way.
+    /// </summary>
+    public string[] LastSteps => SimulatedPlayer.TroublesBeforeRace.ElementAtOrDefault(_seed % 10) is { } trouble
+        ? ["calm", "home", "race exhibition", $"enter {trouble}", "end"]
+        : ["end"];
+
     public void Dispose()
     {
         foreach (var player in _players) player.Dispose();

@@ -334,7 +334,8 @@ public sealed class SimulatedServers : IDisposable
             {
                 var failsAtOnce =
                     state is ConnectionState.Breaking or ConnectionState.Offline or ConnectionState.Flickering;
-                servers.RunAfter(failsAtOnce ? 0 : servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+                servers.RunAfter(failsAtOnce ? 0 : servers._random.NextDouble() * Timeout,
+                    () => QueueReply(null, ServiceUnavailable));
             }
             if (arrivalDelay is { } secondsUntilArrival)
                 servers.RunAfter(secondsUntilArrival, () =>
