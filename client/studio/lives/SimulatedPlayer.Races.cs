@@ -7,10 +7,10 @@ public sealed partial class SimulatedPlayer
     private const int FirstTournamentSeries = 4;
 
     /// <summary>
-    /// What can go wrong on the way into a race. The first trouble is there twice, because it often has no effect.
+    /// What can go wrong on the way into a race. Two of them are there twice, because they often have no effect.
     /// </summary>
     public static readonly string[] TroublesBeforeRace =
-        ["uploading", "uploading", "flickering", "disconnected", "reopening"];
+        ["uploading", "uploading", "flickering", "flickering", "disconnected", "reopening"];
 
     /// <summary>The room in which the player was the host, and what he last chose there for the next race.</summary>
     private (string? RoomLink, string Choice) _hostChoice;

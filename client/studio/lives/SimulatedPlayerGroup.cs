@@ -237,7 +237,7 @@ public sealed class SimulatedPlayerGroup : IDisposable
     }
 
     /// <summary>
-    /// The last steps of this run. In every second run, the first player
+    /// The last steps of this run. In most runs, the first player
     /// enters another race before the end, and something goes wrong on the way.
     /// </summary>
     public string[] LastSteps => SimulatedPlayer.TroublesBeforeRace.ElementAtOrDefault(_seed % 10) is { } trouble
