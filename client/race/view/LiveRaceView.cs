@@ -416,6 +416,11 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy)
         {
+            if (IsEngineModeLocked && engine != EngineMode)
+            {
+                engine = EngineMode;
+                Game.instance.sessionManager.radioMessageManager.ReportRefusedEngineMode(car.carID);
+            }
             PendingOrders.engineMode = (int)engine;
             PendingOrders.drivingStyle = (int)style;
             PendingOrders.teamOrders = (int)(shouldLetTeamMateBy

@@ -11,8 +11,8 @@ public sealed partial class RadioMessagesManager
         PostPitStopQueuedCars, TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire,
         WeatherChangeToRainy, WeatherChangeRainStops, CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow,
         TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode, Crash, OvertookRival, OvertakenByRival,
-        RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma, ChooseCalmerStyle, PitCallTooLate,
-        PitCallRefused, PitStopDelayed, PitCancellationTooLate,
+        RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma, ChooseCalmerStyle, EngineModeRefused,
+        PitCallTooLate, PitCallRefused, PitStopDelayed, PitCancellationTooLate,
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
@@ -62,6 +62,7 @@ public sealed partial class RadioMessagesManager
         [Source.SafetyCarDilemma] = Keys(604, 605, 606),
         [Source.VSCDilemma] = Keys(609, 610, 611),
         [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown],
+        [Source.EngineModeRefused] = Keys(626),
         [Source.PitCallTooLate] = [Texts.RadioNextLap],
         [Source.PitCallRefused] = [Texts.RadioPitCallRefused],
         [Source.PitStopDelayed] = [Texts.RadioPitStopDelayed],
@@ -76,6 +77,7 @@ public sealed partial class RadioMessagesManager
         [Source.LowOnFuel] = [Texts.RadioChargeLow],
         [Source.HighOnFuel] = [Texts.RadioChargeHigh],
         [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
+        [Source.EngineModeRefused] = [Texts.RadioChargeLocked],
         [Source.CarConditionLow] = [Texts.RadioCarWorn1],
     };
 
@@ -253,7 +255,8 @@ public sealed partial class RadioMessagesManager
             or Source.WrongTyresNeedIntersFromWets => Category.Tyres,
         Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow or Source.TyreWearProblemsZero => Category.Tyres,
         Source.CarConditionLow => Category.Condition,
-        Source.LowOnFuel or Source.HighOnFuel or Source.FuelLowChangingMode => Category.Fuel,
+        Source.LowOnFuel or Source.HighOnFuel or Source.FuelLowChangingMode or Source.EngineModeRefused
+            => Category.Fuel,
         _ => Category.Generic,
     };
 
@@ -286,6 +289,11 @@ public sealed partial class RadioMessagesManager
     /// Reports that a car can't follow a call to the pits, because the call reached the match server too late.
     /// </summary>
     public void ReportRefusedPitCall(int inCarID) => ShowMessage(Source.PitCallRefused, inCarID);
+
+    /// <summary>
+    /// Reports that a car can't change its engine mode, because it has to save fuel to reach the finish.
+    /// </summary>
+    public void ReportRefusedEngineMode(int inCarID) => ShowMessage(Source.EngineModeRefused, inCarID);
 
     /// <summary>
     /// Call when the player has called a car to the pits. In an online race, the car may pass the pit entry

@@ -521,7 +521,8 @@ public class UISessionDriverWidget : UIElement
         // the call would replace the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop,
-                isReplyToOrder: IsReplyToPitOrder(source));
+                isReplyToOrder: IsReplyToPitOrder(source)
+                || source == RadioMessagesManager.Source.EngineModeRefused);
     }
 
     private static bool IsReplyToPitOrder(RadioMessagesManager.Source source) => source

@@ -168,6 +168,29 @@ public sealed class CarManagementInRaceTests
     }
 
     [Fact]
+    public void The_engineer_says_why_a_car_that_must_save_fuel_keeps_its_engine_mode()
+    {
+        using var run = new RaceTestFixture(seed: 3);
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var driverWidget = Display.sessionDriverWidgets[0];
+        var car = driverWidget.vehicle!;
+        var simulation = RaceTestFixture.SimulatedRace;
+        simulation.vehicleManager.GetVehicle(car.Number)!.performance.fuel.SetFuelLevel(1,
+            simulation.sessionManager.GetLapsRemaining());
+        // The message about the locked engine appears as an icon, which the reply must not wait behind.
+        var fuelMessage = driverWidget.radioMessages[(int)RadioMessagesManager.Category.Fuel];
+        run.RunUntil(() => car.IsEngineModeLocked && fuelMessage.isShown);
+
+        driverWidget.engineButton.Click();
+        driverWidget.strategyRollover.engineModeOptions.Last(option => option.Node.IsSelfActive).button.Click();
+        run.RunFrame();
+        Assert.Equal((VLTShared.EngineMode.Low, "No more power until the fuel adds up.", true, false),
+            (car.EngineMode, fuelMessage.messageText.Text, fuelMessage.messageContainer.IsSelfActive,
+                driverWidget.strategyRollover.modeStateLabel.Node.Active));
+    }
+
+    [Fact]
     public void Several_races_in_a_row_can_be_left_from_the_menu()
     {
         using var run = new RaceTestFixture(seed: 4);

@@ -91,7 +91,8 @@ public class UIRadioMessage : UIElement
     private UIDriverPanel Panel => mPanelManager.radioMessagePanel[carID];
 
     /// <summary>
-    /// Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time.
+    /// Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time,
+    /// unless the new one has to open because it replies to an order.
     /// </summary>
     /// <param name="subject">The text key of the message's subject, such as "Fuel".</param>
     /// <param name="isCallToPits">
@@ -114,7 +115,7 @@ public class UIRadioMessage : UIElement
         mIcon.Name = isCallToPits ? "pit" : iconName;
         (mIconBackground.Color, mIcon.Color) =
             isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
-        if (mMode != MessageMode.Hidden) return;
+        if (mMode == MessageMode.Open || (mMode == MessageMode.IconVisible && !isReplyToOrder)) return;
         AudioManager.instance.radioMessage.Play();
 
         // A message mustn't close a panel in which the player is choosing

@@ -228,7 +228,9 @@ public class UISessionDriverStrategyPanel : UIElement
     public void OnEngineModeChange(EngineMode mode)
     {
         mEngineMode = mode;
-        Reveal(SimLocalisation.GetEningeModeID(mode), UIColors.instance.GetEngineModeColor(mode));
+        // While the engine mode is locked, the car keeps its own, and the engineer tells the player why.
+        if (mVehicle is not { IsEngineModeLocked: true } car || mode == car.EngineMode)
+            Reveal(SimLocalisation.GetEningeModeID(mode), UIColors.instance.GetEngineModeColor(mode));
         UpdateActiveContainers();
         mSendMessage = true;
         Close();
