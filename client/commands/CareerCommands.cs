@@ -50,7 +50,7 @@ public sealed class PrintStoryTextsCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--paddock", var raceCountText]
-            || !int.TryParse(raceCountText, out var raceCount))
+            || !int.TryParse(raceCountText, out var raceCount) || raceCount < 1)
             return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame();

@@ -37,6 +37,11 @@ public static class CommandLine
     public static int Run(string[] args)
     {
         var options = new CommandLineOptions(args);
+        if (options.FindOptionWithoutEffect() is { } fault)
+        {
+            Console.Error.WriteLine($"{fault} See {GameLauncher.GameCommand} --help.");
+            return 2;
+        }
         foreach (var command in Commands)
             if (command.Run(options) is { } exitCode)
                 return exitCode;

@@ -23,6 +23,15 @@ public sealed class CommandLineOptions
 
     private const string JoinOption = "--join=";
 
+    /// <summary>Options that only have an effect together with one of the arguments beside them.</summary>
+    private static readonly (string[] Options, string[] NeededArguments)[] DependentOptions =
+    [
+        (["--laps", "--weather"], ["--race"]),
+        (["--live"], ["--film-game"]),
+        (["--listen"], ["--until", "--film-game"]),
+        (["--port", "--public", "--certificate", "--backup", "--restore", "--database"], ["--serve"]),
+    ];
+
     private readonly string[] _args;
     private int _argumentIndex;
     private RunOptions _gameOptions = new();
@@ -36,6 +45,10 @@ public sealed class CommandLineOptions
     public CommandLineOptions(string[] args)
     {
         _args = args;
+        if (Array.FindIndex(args, argument => argument is "" or JoinOption) is >= 0 and var emptyIndex)
+            throw new InvalidDataException(args[emptyIndex] == JoinOption ? $"{JoinOption} needs a folder."
+                : emptyIndex == 0 ? "The first argument is empty."
+                : $"The argument after {args[emptyIndex - 1]} is empty.");
         try
         {
             for (; _argumentIndex < args.Length; _argumentIndex++) Read(args[_argumentIndex]);
@@ -76,6 +89,23 @@ public sealed class CommandLineOptions
         OffsetFromSystemClock = _gameOptions.OffsetFromSystemClock,
         ConfigOverridesFolder = _gameOptions.ConfigOverridesFolder,
     };
+
+    /// <summary>
+    /// Describes the first option that would have no effect, such as <c>--backup</c> without <c>--serve</c>,
+    /// which would start the game instead of making a backup. Null if there is none.
+    /// </summary>
+    public string? FindOptionWithoutEffect()
+    {
+        foreach (var (options, neededArguments) in DependentOptions)
+            if (Array.Find(options, _args.Contains) is { } option && !neededArguments.Any(_args.Contains))
+                return $"{option} only works with {string.Join(" or ", neededArguments)}.";
+        if (_gameOptions.BackendAddress == null) return null;
+        return Array.Find(["--seasoned", "--published"], _args.Contains) is { } ownBackendOption
+            ? $"{ownBackendOption} doesn't work with --backend."
+            : _gameOptions.FirstInstanceProfileFolder != null
+                ? "Use either --join or --backend."
+                : null;
+    }
 
     private string Next() => _args[++_argumentIndex];
 
@@ -133,6 +163,7 @@ public sealed class CommandLineOptions
                 break;
             case "--weather":
                 _weather = Enum.Parse<QuickRaceWeather>(Next(), true);
+                if (!Enum.IsDefined(_weather)) throw new FormatException();
                 break;
             case "--live":
                 IsLive = true;

@@ -18,7 +18,7 @@ public sealed class PressRandomButtonsCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--press", var count, .. var testNames]
-            || !int.TryParse(count, out var pressCount) || testNames is not ([] or [_]))
+            || !int.TryParse(count, out var pressCount) || pressCount < 1 || testNames is not ([] or [_]))
             return null;
         if (testNames is [var testName] && !RandomInputTestFactoriesByArea.ContainsKey(testName)) return null;
         var testRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));

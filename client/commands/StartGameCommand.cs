@@ -14,6 +14,8 @@ public sealed class StartGameCommand : ICommand
             || !options.Arguments.TrueForAll(argument =>
                 argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)))
             return null;
+        if (options.Arguments.Find(link => DeeplinkListener.ExtractRoomCode(link).Length == 0) is { } incompleteLink)
+            throw new InvalidDataException($"{incompleteLink} contains no room code. Copy the link again.");
         // If a player starts a single race before he has a career, use a
         // temporary career, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();

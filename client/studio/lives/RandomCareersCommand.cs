@@ -16,22 +16,30 @@ public sealed class RandomCareersCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--lives", var careerCountOrStepsFile, var outputFolder]) return null;
+        var savedSteps = Array.Empty<string>();
+        var seed = options.Seed;
+        if (!int.TryParse(careerCountOrStepsFile, out var careerCount))
+        {
+            savedSteps = File.ReadAllLines(careerCountOrStepsFile);
+            if (savedSteps.FirstOrDefault()?.Split(' ') is not ["#", var savedSeed, ..]
+                || !int.TryParse(savedSeed, out seed))
+                throw new InvalidDataException($"{careerCountOrStepsFile} contains no steps that --lives has saved.");
+        }
+        else if (careerCount < 1) return null;
         Directory.CreateDirectory(outputFolder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(outputFolder, $"template-{Environment.ProcessId}");
         SimulatedPlayerGroup.Prepare(template, FirstDay);
         try
         {
-            if (!int.TryParse(careerCountOrStepsFile, out var careerCount))
+            if (savedSteps.Length > 0)
             {
-                var savedSteps = File.ReadAllLines(careerCountOrStepsFile);
-                var seed = int.Parse(savedSteps[0].Split(' ')[1]);
                 Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'),
                     shouldPrintSteps: true) ?? "All held.");
                 return 0;
             }
             var faultCount = 0;
-            for (var seed = options.Seed; careerCount > 0; careerCount--, seed++)
+            for (; careerCount > 0; careerCount--, seed++)
             {
                 var steps = new List<string>();
                 var stopwatch = Stopwatch.StartNew();

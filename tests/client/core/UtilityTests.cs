@@ -31,6 +31,7 @@ public class UtilityTests : GameTestContext
     [InlineData("--public", "https://his.machine.example", false)]
     [InlineData("--public", "his.machine.example:7300", false)]
     [InlineData("--public", "my pc", false)]
+    [InlineData("--weather", "7", false)]
     public void Options_with_invalid_values_are_refused(string option, string value, bool isAccepted)
     {
         var exception = Record.Exception(() => new CommandLineOptions([option, value]));
@@ -41,6 +42,25 @@ public class UtilityTests : GameTestContext
         if (value == "+1w")
             Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).OffsetFromSystemClock);
     }
+
+    /// <summary>Otherwise the game would start and do something else, such as no backup.</summary>
+    [Theory]
+    [InlineData("--backup file", "--backup only works with --serve.")]
+    [InlineData("--serve --backup file", null)]
+    [InlineData("--laps 5", "--laps only works with --race.")]
+    [InlineData("--until HomeScreen --race 4 --laps 5", null)]
+    [InlineData("--listen file", "--listen only works with --until or --film-game.")]
+    [InlineData("--seasoned --backend http://127.0.0.1:7300", "--seasoned doesn't work with --backend.")]
+    [InlineData("--join --backend http://127.0.0.1:7300", "Use either --join or --backend.")]
+    public void An_option_that_would_have_no_effect_is_named(string arguments, string? fault) =>
+        Assert.Equal(fault, new CommandLineOptions(arguments.Split(' ')).FindOptionWithoutEffect());
+
+    [Theory]
+    [InlineData("The argument after --profile is empty.", "--profile", "")]
+    [InlineData("The argument after ScoutingScreen is empty.", "--shot", "ScoutingScreen", "")]
+    [InlineData("--join= needs a folder.", "--join=")]
+    public void Empty_arguments_are_refused(string message, params string[] arguments) =>
+        Assert.Equal(message, Assert.Throws<InvalidDataException>(() => new CommandLineOptions(arguments)).Message);
 
     /// <summary>Otherwise the file that was to be written would be restored, if it exists.</summary>
     [Fact]
