@@ -44,9 +44,9 @@ switch (args)
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would
     // be ignored, and the test would run with a good connection.
-    case ["matches", .. var options] when Array.TrueForAll(options, option => !option.StartsWith("--")
-        || option is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
-        return RunLoadTest(options);
+    case ["matches", var players, .. var options] when int.TryParse(players, out var playerCount) && playerCount > 0
+        && options.Index().All(option => IsLoadTestOption(options, option.Index)):
+        return RunLoadTest([players, .. options]);
     default:
         Console.WriteLine("""
             servicetool bench [SECONDS]              measures calls and races a second, with SQLite and PostgreSQL
@@ -62,6 +62,14 @@ switch (args)
             """);
         return 2;
 }
+
+static bool IsLoadTestOption(string[] options, int index) => options[index] switch
+{
+    "--enemy" or "--rooms" or "--hurry" => true,
+    "--loss" or "--delay" => double.TryParse(options.ElementAtOrDefault(index + 1), out _),
+    "--laps" => int.TryParse(options.ElementAtOrDefault(index + 1), out _),
+    var number => double.TryParse(number, out _),
+};
 
 static int RunLoadTest(string[] arguments)
 {
