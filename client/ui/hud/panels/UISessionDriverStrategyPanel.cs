@@ -271,6 +271,8 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (!mSendMessage || mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         mSendMessage = false;
+        // The engine may have been locked while the player chose a driving style. Don't order its old mode then.
+        if (mMode == Mode.DrivingStyle) mEngineMode = car.EngineMode;
         if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle)
             orders.SetDrivingOrders(mEngineMode, mDrivingStyle, car.IsLettingTeamMateBy);
     }
