@@ -122,13 +122,12 @@ public static class PlayerRewards
 
     // ---- prizes ----
 
-    /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
+    /// <summary>Gives the player a prize, or tokens if he has it already or has no room for all of it.</summary>
     public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize)
     {
-        var givenReward = call.GiveReward(prize);
-        return givenReward != null && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0)
-            ? givenReward
-            : call.GiveReward(prize.CreateReplacement())!;
+        var hasRoom = prize.HasRoomFor(call.Player[CurrencyType.InstantResearchTokens],
+            call.Number("MaxInstantResearchTokens"));
+        return (hasRoom ? call.GiveReward(prize) : null) ?? call.GiveReward(prize.CreateReplacement())!;
     }
 
     public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call,

@@ -505,6 +505,20 @@ public class CareerEconomyTests
         });
     }
 
+    [Theory]
+    [InlineData(7, 3, 0)]
+    [InlineData(8, 0, 15)]
+    [InlineData(10, 0, 15)]
+    public void A_prize_of_instant_research_is_paid_in_tokens_if_it_does_not_fit(int owned, int research, int tokens)
+    {
+        using var career = new TestCareer();
+        career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = owned);
+        var before = career.Balances;
+        career.EditAccount(account => account.GivePrize(new GlobalPlayerReward
+            { rewardType = GlobalPlayerReward.RewardType.InstantResearchTokens, rewardValue = 3 }));
+        Assert.Equal((research, tokens), (career.Balances["IR"] - before["IR"], career.Balances["PT"] - before["PT"]));
+    }
+
     /// <summary>
     /// The tokens replace what it takes to train a driver: 12 tokens for each boost that
     /// gives him the experience for his levels, and one for each 400 that the levels cost.

@@ -121,9 +121,9 @@ public sealed class Payout
     /// <summary>Whether the player would get this prize. Otherwise, the backend gives him tokens instead.</summary>
     public static bool IsUseful(GlobalPlayerReward prize)
     {
-        if (prize.rewardType == GlobalPlayerReward.RewardType.InstantResearchTokens)
-            return Game.instance.financeManager.instantResearchTokens
-                < Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens;
+        if (!prize.HasRoomFor(Game.instance.financeManager.instantResearchTokens,
+            Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens))
+            return false;
         return GetCosmetic(prize.rewardType, prize.rewardValue, prize.rewardItemID) is not var (type, id)
             || !UserData.IsCosmeticOwned(type, id);
     }

@@ -23,11 +23,22 @@ public class GlobalPlayerReward
     public static int GetTokensInsteadOf(CosmeticType type) =>
         type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
 
-    /// <summary>What a player gets in place of this prize if he already has it or has no room for it.</summary>
+    /// <summary>
+    /// Whether the player can keep all of this prize. Only instant research tokens have a maximum.
+    /// </summary>
+    public bool HasRoomFor(int ownedResearchTokens, int maxResearchTokens) =>
+        rewardType != RewardType.InstantResearchTokens || ownedResearchTokens + rewardValue <= maxResearchTokens;
+
+    /// <summary>What a player gets in place of this prize if he already has it or has no room for all of it.</summary>
     public GlobalPlayerReward CreateReplacement() => new()
     {
         rewardType = RewardType.PaddockTokens,
-        rewardValue = rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
+        rewardValue = rewardType switch
+        {
+            RewardType.Livery => TokensInsteadOfLivery,
+            RewardType.InstantResearchTokens => rewardValue * TokensInsteadOfCosmetic,
+            _ => TokensInsteadOfCosmetic,
+        },
     };
 }
 
