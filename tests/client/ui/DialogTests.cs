@@ -55,6 +55,18 @@ public class DialogTests : InterfaceTest
         Assert.True(ConfirmationDialog.IsActive());
     }
 
+    [Theory]
+    [InlineData(MatchMakingError.CancelQueue_InQueueError, Texts.RaceBrokenOff)]
+    [InlineData(MatchMakingError.QueueResponse_InvalidGameModeSettings, Texts.RaceBrokenOff)]
+    [InlineData(MatchMakingError.QueueResponse_ServerMaintenanceMode, Texts.ServerIsStopping)]
+    [InlineData(MatchMakingError.JoinQueue_TimeOut, Texts.ServerUnavailableInfo)]
+    public void Only_a_match_server_that_does_not_answer_is_called_unreachable(MatchMakingError error, string text)
+    {
+        var dialog = Dialogs.GetDialog<ServerMaintenanceDialogBox>()!;
+        dialog.Show(error, ServerMaintenanceDialogBox.ButtonMode.Reboot);
+        Assert.Equal(Localisation.Localise(text), dialog.descriptionLabel.Text);
+    }
+
     /// <summary>
     /// A match server forgets players who haven't raced for a minute. Before their
     /// next race it asks them to log in again, and may be full by then.

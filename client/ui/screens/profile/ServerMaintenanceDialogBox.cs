@@ -45,6 +45,13 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         else if (inError is MatchMakingError.AuthResponse_ServerMaintenanceMode
             or MatchMakingError.QueueResponse_ServerMaintenanceMode)
             descriptionLabel.SetLocalisedText(Texts.ServerIsStopping);
+        else if (inError is MatchMakingError.CancelQueue_InQueueError
+            or MatchMakingError.QueueResponse_InvalidGameModeSettings)
+        {
+            // The server has answered that the race can't take place, for example because its day is over.
+            titleLabel.SetLocalisedText(Texts.RaceCancelledTitle);
+            descriptionLabel.SetLocalisedText(Texts.RaceBrokenOff);
+        }
         errorCodeLabel.Text = inError.ToString();
     }
 
