@@ -9,11 +9,16 @@ using System.Numerics;
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>
-    /// <c>LongUpdateGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
-    /// be guessed. <c>UpdateIntervalSeconds</c>: the usual seconds between updates on a good connection.
+    /// <c>UpdateIntervalSeconds</c>: the usual seconds between updates on a good connection.
+    /// <c>MissingUpdateGapSeconds</c>: if two updates are this many seconds apart, at least one between them is
+    /// missing, and the car's path there is predicted along the road. <c>LongUpdateGapSeconds</c>: from this many
+    /// seconds on, a car whose path can't be predicted is only moved while the scene is covered.
     /// <c>MaxStandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
-    private const double LongUpdateGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, MaxStandstillSpeed = 1;
+    private const double UpdateIntervalSeconds = 0.15,
+        MissingUpdateGapSeconds = 0.25,
+        LongUpdateGapSeconds = 0.5,
+        MaxStandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
     private const int InterpolatedPointsPerUpdate = 5;
@@ -167,7 +172,11 @@ public class FrequentStateController : NetworkStateController
             _deadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]),
                 (float)GetSecondsSincePreviousUpdate(i));
         for (var i = networkStates.Count - 1; i >= first; i--)
-            isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
+        {
+            var gapSeconds = GetSecondsSincePreviousUpdate(i);
+            if (gapSeconds < MissingUpdateGapSeconds) continue;
+            isPathKnown &= TryPredictMissingUpdates(car, i) || gapSeconds < LongUpdateGapSeconds;
+        }
         if (!_areCarCoordinatesGuessed || (isPathKnown && TryRejoinServerPath(car, networkStates.Count))) return;
         TryRejoinServerPath(car, first);
         _carPathUnknownSince = last;

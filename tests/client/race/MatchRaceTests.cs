@@ -309,7 +309,6 @@ public class MatchRaceTests
         using var run = StartMatchAndLoseConnection();
         var car = Game.vehicleManager.safetyVehicle!;
         car.safetyCarStateController.ClearAccumulatedStates();
-        var racingLine = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
         var (start, frame) = (MultiplayerTime.instance.time, 0);
         var min = float.MaxValue;
         var max = 0f;
@@ -319,15 +318,7 @@ public class MatchRaceTests
             // The safety car drives at 60 metres per second. From
             // the third second on, no updates come for four seconds.
             if (frame % 4 == 0 && frame is < 90 or > 210)
-            {
-                var distance = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
-                var expectedPoint = racingLine.splinePositions[
-                    (int)(distance / racingLine.length * racingLine.splinePositions.Length)
-                    % racingLine.splinePositions.Length];
-                car.AddNetworkState(new(MultiplayerTime.instance.time,
-                    new SafetyCarFrequentNetworkState
-                        { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
-            }
+                SendSafetyCarUpdate(car, (MultiplayerTime.instance.time - start) * 60 + 200);
             run.RunFrame();
             var step = (car.position - previousPosition).magnitude;
             previousPosition = car.position;
@@ -343,6 +334,47 @@ public class MatchRaceTests
         Assert.InRange(min, 0.5, 2.2);
         Assert.InRange(max, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
+    }
+
+    /// <summary>
+    /// In the time between three updates, a fast car drives round a whole hairpin. If the one in the middle is
+    /// lost, the car must still follow the road. The race on this machine only provides the circuit.
+    /// </summary>
+    [Fact]
+    public void A_car_does_not_cut_a_corner_if_an_update_is_lost()
+    {
+        const int updatesPerLoss = 3, framesPerUpdate = 5, framesPerSecond = 30, metresPerSecond = 180;
+        using var run = new RaceTestFixture();
+        run.Race(QuickRace.At("16", 5, QuickRaceWeather.Dry));
+        var car = Game.vehicleManager.safetyVehicle!;
+        var racingLine = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
+        var start = MultiplayerTime.instance.time;
+        var maxDistanceFromRacingLine = 0f;
+        for (var frame = 0; frame < 30 * framesPerSecond; frame++)
+        {
+            var seconds = (double)frame / framesPerSecond;
+            MultiplayerTime.instance.UpdateNetworkTime((start + seconds) * 1000);
+            if (frame % framesPerUpdate == 0 && frame / framesPerUpdate % updatesPerLoss != 0)
+                SendSafetyCarUpdate(car, seconds * metresPerSecond);
+            car.safetyCarStateController.Update(car);
+            if (seconds < 1) continue;
+            var nearestPoint = racingLine.splinePositions[racingLine.FindClosestPointIDToPosition(car.position, -1)];
+            maxDistanceFromRacingLine = Math.Max(maxDistanceFromRacingLine,
+                Vector2.Distance(new(car.position.x, car.position.z),
+                    new(nearestPoint.position.x, nearestPoint.position.z)));
+        }
+        Assert.InRange(maxDistanceFromRacingLine, 0.1, 3);
+    }
+
+    /// <summary>Sends an update that puts the safety car on the racing line, this far from the start line.</summary>
+    private static void SendSafetyCarUpdate(SafetyVehicle car, double metresFromStartLine)
+    {
+        var racingLine = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
+        var point = racingLine.splinePositions[
+            (int)(metresFromStartLine / racingLine.length * racingLine.splinePositions.Length)
+            % racingLine.splinePositions.Length];
+        car.AddNetworkState(new(MultiplayerTime.instance.time,
+            new SafetyCarFrequentNetworkState { positionX = point.position.x, positionZ = point.position.z }));
     }
 
     [Fact]
