@@ -1,3 +1,5 @@
+using System.Globalization;
+
 /// <summary>
 /// Counts one kind of unnatural movement of cars or camera in a race.
 /// Knows how much of it is allowed, and in which situation it was worst.
@@ -23,7 +25,7 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
         Amount += amount;
         if (size <= _largestFaultSize) return;
         _largestFaultSize = size;
-        _largestFaultDescription = $"{size:0.0##} {sizeUnit}, {situation}";
+        _largestFaultDescription = string.Create(CultureInfo.InvariantCulture, $"{size:0.0##} {sizeUnit}, {situation}");
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
@@ -33,9 +35,9 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
         return _isReported = true;
     }
 
-    public string Describe() =>
-        $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_largestFaultDescription}";
+    public string Describe() => string.Create(CultureInfo.InvariantCulture,
+        $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_largestFaultDescription}");
 
-    public override string ToString() =>
-        $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_largestFaultDescription}";
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture,
+        $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_largestFaultDescription}");
 }

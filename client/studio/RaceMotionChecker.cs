@@ -1,3 +1,5 @@
+using System.Globalization;
+
 /// <summary>Checks each frame of a race, and counts the unnatural movements of cars and camera.</summary>
 public sealed class RaceMotionChecker
 {
@@ -157,8 +159,8 @@ public sealed class RaceMotionChecker
         if (camera.IsCarBehindWall) _carBehindWallFault.Add(seconds, seconds, "s", situation);
     }
 
-    private string DescribeSituation(CarMotionAnalyser car) =>
-        $"{Name(car)} at {_raceTime:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.distanceAlongTrack:0} m after the line")}, {car.Speed:0} m/s";
+    private string DescribeSituation(CarMotionAnalyser car) => string.Create(CultureInfo.InvariantCulture,
+        $"{Name(car)} at {_raceTime:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.distanceAlongTrack:0} m after the line")}, {car.Speed:0} m/s");
 
     private static string Name(CarMotionAnalyser car) =>
         car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
