@@ -59,6 +59,7 @@ public sealed class PlayWithFriends_CodeResolver
             FinishSearch();
             return;
         }
+        // Has no error handler, so that a failed request is repeated. Otherwise, the room would seem to be closed.
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
         {
             if (mOnServerFound == null) return;
@@ -69,7 +70,7 @@ public sealed class PlayWithFriends_CodeResolver
                 FinishSearch();
             else
                 FetchServers();
-        }, _ => FetchServers());
+        });
     }
 
     private void FinishSearch()

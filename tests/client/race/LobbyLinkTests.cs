@@ -125,6 +125,19 @@ public class LobbyLinkTests
     }
 
     [Fact]
+    public void A_lobby_does_not_seem_to_be_closed_while_the_connection_is_lost()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isSearchOver = false;
+        FaultyBackend.Break();
+        PlayWithFriends.instance.codeResolver.GetClusterIPAddressFromUniqueCode("ABCDEFGH", _ => isSearchOver = true);
+        for (var frame = 0; frame < 60 * 30; frame++) run.RunFrame();
+        Assert.False(isSearchOver);
+        FaultyBackend.Repair();
+        run.RunUntil(() => isSearchOver);
+    }
+
+    [Fact]
     public void A_link_to_a_lobby_waits_until_the_player_can_follow_it()
     {
         using var run = new RaceTestFixture();
