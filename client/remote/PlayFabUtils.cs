@@ -190,7 +190,11 @@ public static class PlayFabUtils
             }, error =>
             {
                 if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive())
-                    HandleReply(() => onError(error));
+                    HandleReply(() =>
+                    {
+                        if (isChange) DisplayedBalance.UndoRefusedPayment();
+                        onError(error);
+                    });
                 // While the game closes, there is no time to repeat a
                 // request, but each one that still waits is sent once.
                 else if (World.Current.Quitting || IsGivenUp())
@@ -387,6 +391,7 @@ public static class PlayFabUtils
     {
         var message = GetErrorMessage(response);
         if (string.IsNullOrEmpty(message)) return false;
+        DisplayedBalance.UndoRefusedPayment();
         if (response.FunctionResult == null || !ShowRefusal(response.FunctionName, message))
             OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
         return true;

@@ -44,6 +44,39 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(GetStoredBalance(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
+    /// <summary>On a slow connection, another request is still open when the backend refuses the payment.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_refused_payment_is_back_in_the_wallet_when_the_message_opens(bool isShopItem)
+    {
+        OpenScreen(UIScreenType.StoreScreen);
+        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.Money).Any()));
+        var item = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+            .First(item => item.price.Currency == CurrencyType.Tokens);
+        Game.instance.financeManager.SetTokens(890, true);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player[CurrencyType.Tokens] = 0);
+        var wallet = DisplayedBalance.OfCurrency(CurrencyType.Tokens);
+        var isPaying = false;
+        Dialogs.GetDialog<FinanceDialogBox>()!.Show(new() { title = Texts.Buy, tokens = 6 }, () =>
+        {
+            isPaying = true;
+            FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 60);
+            PlayFabUtils.SendRequest(new GetInventoryRequest(), _ => { });
+            FaultyBackend.Repair();
+            if (isShopItem)
+                Store.PurchaseItem(item);
+            else
+                BackendClient.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = -1 }), _ => { });
+        });
+        Dialogs.OnContinueButton();
+        Assert.True(RunUntil(() => isPaying));
+        Assert.Equal(884, wallet.ShownAmount);
+        Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.True(Services.Current.BackendCallTracker.Open > 0);
+        Assert.Equal(890, wallet.ShownAmount);
+    }
+
     /// <summary>The shop's offers change while the player is asked to confirm a purchase.</summary>
     [Fact]
     public void If_the_offers_change_before_a_purchase_is_confirmed_nothing_else_is_bought()

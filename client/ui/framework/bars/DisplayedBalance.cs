@@ -10,6 +10,11 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     private readonly List<WalletAmountAnimation> _animations = [];
     private int _finalAmount;
 
+    /// <summary>
+    /// Whether the shown amount is already reduced by a price that the backend may not have charged yet.
+    /// </summary>
+    private bool _isPaymentUnconfirmed;
+
     public int ShownAmount => _finalAmount - _animations.Sum(static animation => animation.AmountLeftToCount);
     public bool IsAnimating => _animations.Exists(static animation => !animation.IsWaitingForFlyingIcon);
 
@@ -29,6 +34,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public WalletAmountAnimation Pay(int price)
     {
         _finalAmount = getBalance() - price;
+        _isPaymentUnconfirmed |= price != 0;
         return StartCounting(-price, Particle.Count);
     }
 
@@ -81,7 +87,20 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     {
         foreach (var animation in _animations) animation.Update();
         _animations.RemoveAll(static animation => animation.IsFinished);
-        if (shouldSyncWithPlayerBalance) UpdateToBalance();
+        if (!shouldSyncWithPlayerBalance) return;
+        UpdateToBalance();
+        _isPaymentUnconfirmed = false;
+    }
+
+    /// <summary>
+    /// Shows the real balances again. Call when the backend has refused a change, which may have been a payment.
+    /// Amounts that are still counting don't change, because they belong to another payment or to a gain.
+    /// </summary>
+    public static void UndoRefusedPayment()
+    {
+        foreach (var balance in Services.Current.DisplayedBalances)
+            if (balance is { _isPaymentUnconfirmed: true, _animations.Count: 0 })
+                balance.UpdateToBalance();
     }
 
     /// <param name="canIncreaseAmount">
