@@ -141,10 +141,18 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     private const int MaxVipRewardHistoryEntries = 60;
 
     /// <summary>
+    /// How many seconds after its end a membership still pays for its last day. A
+    /// player's request that he sent just before the end may take some time to arrive.
+    /// </summary>
+    private const int GraceSecondsAfterMembershipEnd = 60;
+
+    /// <summary>
     /// The player's membership; null if he has none. If he has several, the one that lasts longest counts.
     /// </summary>
-    public static ItemInstance? FindVipMembership(ServerFunctionCall call) =>
-        call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership)
+    public static ItemInstance? FindVipMembership(ServerFunctionCall call) => FindVipMembership(call, call.Now);
+
+    private static ItemInstance? FindVipMembership(ServerFunctionCall call, DateTime time) =>
+        call.Player.Valid(time).Where(VipMembershipRules.IsMembership)
             .MaxBy(item => VipMembershipRules.End(item.Expiration));
 
     private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
@@ -170,7 +178,9 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
-        if (FindVipMembership(call) is not { } token) return new();
+        var token = FindVipMembership(call)
+            ?? FindVipMembership(call, call.Now.AddSeconds(-GraceSecondsAfterMembershipEnd))
+            ?? throw new RefusedException("The membership has ended.");
         var daysLeft = VipMembershipRules.GetDaysLeft(token.Expiration, call.Now);
         var isRewardDue = !GetCollectedVipRewardDays(call).Contains(daysLeft);
         if (isRewardDue)

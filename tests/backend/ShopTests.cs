@@ -100,6 +100,30 @@ public class ShopTests
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
 
+    /// <summary>On a slow connection, a request that was sent just before the end arrives after it.</summary>
+    [Theory]
+    [InlineData(-1, true)]
+    [InlineData(30, true)]
+    [InlineData(90, false)]
+    public void A_membership_pays_for_its_last_day_even_if_the_request_arrives_a_little_late(int secondsAfterEnd,
+        bool isPaid)
+    {
+        using var career = new TestCareer();
+        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_silver", "SC",
+            account.Now.AddDays(2)));
+        Assert.True(career.Call(server => server.VIP_CollectReward()).Success);
+        career.Clock.ShiftTime(TimeSpan.FromSeconds(2 * 24 * 60 * 60 + secondsAfterEnd));
+        var money = career.Money;
+        if (isPaid)
+        {
+            Assert.True(career.Call(server => server.VIP_CollectReward()).Success);
+            Assert.False(career.Call(server => server.VIP_CollectReward()).Success);
+        }
+        else
+            career.CallAndGetRefusal(server => server.VIP_CollectReward());
+        Assert.Equal(isPaid, career.Money > money);
+    }
+
     [Fact]
     public void Remaining_membership_days_keep_their_value_when_another_membership_is_bought()
     {
