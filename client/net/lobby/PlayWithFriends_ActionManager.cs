@@ -314,7 +314,15 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     /// </summary>
     protected override bool TryFinishWithoutLogin() => true;
 
-    protected override void OnTimeout() => Stop();
+    /// <summary>
+    /// Ends the request, and reconnects to the room. If the host only saw the room again,
+    /// he wouldn't know why no race has started, and could press the button in vain.
+    /// </summary>
+    protected override void OnTimeout()
+    {
+        Stop();
+        if (LobbyManager.dataManager.mState == GroupState.Lobby) LobbyManager.statusManager.Reconnect();
+    }
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)

@@ -361,7 +361,8 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
     public void Start() => mPingLoop.Start();
     public void Stop() => mPingLoop.Stop();
 
-    private void Reconnect()
+    /// <summary>Call when the server doesn't respond. Asks for the room's state again once it is found.</summary>
+    public void Reconnect()
     {
         Stop();
         mManager.Reconnect();

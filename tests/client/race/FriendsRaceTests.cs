@@ -433,6 +433,41 @@ public class FriendsRaceTests
     }
 
     /// <summary>
+    /// After a few seconds, the game stops waiting for the start of the race. It must then say that
+    /// it is looking for the lobby, instead of showing a page on which the host presses in vain.
+    /// </summary>
+    [Fact]
+    public void A_host_who_starts_a_race_offline_is_told_that_the_lobby_is_out_of_reach()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        // Members may race without friends.
+        global::Game.instance.inventoryManager.AddInventoryItems([
+            new() { ItemId = VIPManager.VIP_Gold_Infinite_ID, ItemClass = "ZC" }
+        ]);
+        var isDisconnected = false;
+        run.UseFaultyNetwork(2, network =>
+        {
+            network.DelaySeconds = 0;
+            network.LossShare = isDisconnected ? 1 : 0;
+        });
+        OpenLobby(run);
+        run.RunUntil(() => !Lobby.actionManager.hasUnconfirmedHostChange);
+        var dialogs = UIManager.instance.dialogBoxManager;
+        dialogs.HideAll(true);
+        isDisconnected = true;
+        Page<LobbyScreen>().raceButton.Click();
+        run.RunUntil(() => Lobby.actionManager.startRaceAction.IsAwaitingReply);
+        run.RunUntil(() => !Lobby.actionManager.startRaceAction.IsAwaitingReply);
+        Assert.IsType<FriendsLobbyReconnectDialogBox>(dialogs.openDialogs.Single());
+
+        isDisconnected = false;
+        var message = dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
+        run.RunUntil(message.IsActive);
+        Assert.Equal(Localisation.Localise(Texts.RaceCancelledTitle), message.title.Text);
+        Assert.Empty(dialogs.openDialogs.OfType<FriendsLobbyReconnectDialogBox>());
+    }
+
+    /// <summary>
     /// The host changes the lobby's options twice on a slow connection, and the second change is lost. The server's
     /// replies to the first one, which the game has sent several times, must not keep it from repeating the second.
     /// </summary>
