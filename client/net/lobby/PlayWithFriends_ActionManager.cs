@@ -112,6 +112,15 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
 
     protected virtual void OnTimeout() { }
 
+    /// <summary>
+    /// Call when a request to the room has timed out. Tells the player that the connection is lost: if he
+    /// only saw the room again, he wouldn't know why nothing has happened. Once the race begins, does nothing.
+    /// </summary>
+    protected void ReconnectToRoom()
+    {
+        if (LobbyManager.dataManager.mState == GroupState.Lobby) LobbyManager.statusManager.Reconnect();
+    }
+
     /// <summary>Whether the server hasn't answered the request yet.</summary>
     public bool IsAwaitingReply => mLoop.isRunning;
 
@@ -314,14 +323,10 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     /// </summary>
     protected override bool TryFinishWithoutLogin() => true;
 
-    /// <summary>
-    /// Ends the request, and reconnects to the room. If the host only saw the room again,
-    /// he wouldn't know why no race has started, and could press the button in vain.
-    /// </summary>
     protected override void OnTimeout()
     {
         Stop();
-        if (LobbyManager.dataManager.mState == GroupState.Lobby) LobbyManager.statusManager.Reconnect();
+        ReconnectToRoom();
     }
 }
 
@@ -351,6 +356,7 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
     {
         Stop();
         End();
+        ReconnectToRoom();
     }
 
     private void End()

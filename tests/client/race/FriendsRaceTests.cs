@@ -467,6 +467,34 @@ public class FriendsRaceTests
         Assert.Empty(dialogs.openDialogs.OfType<FriendsLobbyReconnectDialogBox>());
     }
 
+    [Fact]
+    public void A_friend_who_gets_ready_offline_is_told_that_the_lobby_is_out_of_reach()
+    {
+        var code = "";
+        var isFriendDone = false;
+        using var games = new TwoGameInstances();
+        games.Play(() => { }, game =>
+        {
+            var isHost = Services.Current.EmbeddedMatchServer != null;
+            EnterLobby(game, isHost, ref code);
+            game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2);
+            if (isHost)
+            {
+                game.RunUntil(() => Volatile.Read(ref isFriendDone));
+                return;
+            }
+            MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+            Press(game, Page<LobbyScreen>().readyToggle);
+            game.RunUntil(() => Lobby.actionManager.readyAction.IsAwaitingReply);
+            game.RunUntil(() => !Lobby.actionManager.readyAction.IsAwaitingReply);
+            var isReconnecting = UIManager.instance.dialogBoxManager.openDialogs
+                .OfType<FriendsLobbyReconnectDialogBox>()
+                .Any();
+            Volatile.Write(ref isFriendDone, true);
+            Assert.True(isReconnecting);
+        });
+    }
+
     /// <summary>
     /// The host changes the lobby's options twice on a slow connection, and the second change is lost. The server's
     /// replies to the first one, which the game has sent several times, must not keep it from repeating the second.
