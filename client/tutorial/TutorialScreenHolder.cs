@@ -7,6 +7,7 @@ public sealed class TutorialScreenHolder : Component
     public int screenSortOrder = UIScenes.TutorialLayer;
     public TutorialLoadingScreen loadingScreen = null!;
     private readonly List<TutorialScreen> mTutorialScreens = [];
+    private bool mWasDialogOpen;
 
     private static TutorialManager? Manager => Game.IsActive() ? Game.instance.tutorialManager : null;
 
@@ -27,18 +28,32 @@ public sealed class TutorialScreenHolder : Component
         loadingScreen.Hide();
     }
 
-    /// <summary>Hides the tutorial while a dialog is open, which has to be answered first.</summary>
+    /// <summary>When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.</summary>
     protected override void OnFrame()
     {
-        if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogManager) return;
-        var free = GetDialogBoxHolder() is { Node.IsSelfActive: true }
-            || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
-        // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
-        if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen
+        if (!AreDialogsReady) return;
+        var isDialogOpen = IsDialogOpen();
+        if (mWasDialogOpen && !isDialogOpen && !UIManager.instance.isChangingScreen
             && Manager?.IsNextTutorialOnCurrentScreen() == false)
             Manager.TryShowFullScreenTooltip();
-        canvas.Enabled = free;
+        mWasDialogOpen = isDialogOpen;
     }
+
+    /// <summary>
+    /// Hides the tutorial while a dialog is open, which has to be answered first. Does so at the end of the frame in
+    /// which the dialog opens or closes. One frame later, the page would flash up, and its buttons could be pressed.
+    /// </summary>
+    protected override void OnLateFrame()
+    {
+        if (canvas != null && AreDialogsReady) canvas.Enabled = !IsDialogOpen();
+    }
+
+    private static bool AreDialogsReady => UIManager.instance.dialogBoxManager is { isReady: true };
+
+    /// <summary>Whether a dialog is open that the tutorial doesn't explain.</summary>
+    private bool IsDialogOpen() => GetDialogBoxHolder() is not { Node.IsSelfActive: true }
+        && UIManager.instance.dialogBoxManager.openDialogs.Any(dialog =>
+            dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
 
     public void RegisterWithManager()
     {

@@ -156,18 +156,33 @@ public class TutorialRaceTests
         tutorial.SetNextTutorial(1);
 
         // When a driver with worn tyres asks for a pit stop, the race is paused until the player answers.
-        // Nothing may cover the button for his answer.
+        // Nothing may cover the button for his answer, and no other button may work, not even in the
+        // frame in which the message about a lost connection closes.
         var waitingFrames = 0;
+        var hasLostConnection = false;
         run.RunUntil(() =>
         {
             if (tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion is { } question && ++waitingFrames > 10)
             {
+                if (!hasLostConnection)
+                {
+                    hasLostConnection = true;
+                    Services.Current.IsOnline = false;
+                    run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count > 0);
+                    run.RunFrame();
+                    Assert.False(World.Current.CanClick(question.buttonMask.fakeButton.Node));
+                    Services.Current.IsOnline = true;
+                    run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count == 0);
+                    var standings = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
+                    Assert.False(World.Current.CanClick(standings.driverEntry[0].followButton.Node));
+                }
                 Assert.True(World.Current.CanClick(question.buttonMask.fakeButton.Node));
                 question.OnTutorialDilemmaCompleted();
                 waitingFrames = 0;
             }
             return RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
         }, 60_000);
+        Assert.True(hasLostConnection);
         var own = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
         var hasReceivedRaceResults = false;
         PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true,
