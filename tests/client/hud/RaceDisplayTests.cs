@@ -55,6 +55,18 @@ public sealed class RaceDisplayTests : InterfaceTest
     }
 
     [Fact]
+    public void A_button_under_a_received_smiley_can_be_clicked()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var chat = ((SessionHUD)UIManager.instance.currentScreen!).chat;
+        var smiley = chat.Node.GetFirstBelow<PlayerChatEntry>()!;
+        smiley.SetEntry(1, Game.instance.player.team);
+        Run.World.RunFrames(10);
+        smiley.Node.Rect.Fill();
+        Assert.True(Run.World.CanClick(chat.chatButton.Node));
+    }
+
+    [Fact]
     public void An_electric_race_has_its_own_standings_board_with_battery_charges()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

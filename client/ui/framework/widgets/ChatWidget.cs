@@ -197,6 +197,8 @@ public class PlayerChatEntry : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
+        // The smiley can appear over the buttons of a car's panel, which must still react.
+        ui.Node.Add<CanvasGroup>().CatchesTouches = false;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Put("Rival", out mRivalBackground).Fill();
         mRivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
