@@ -9,6 +9,12 @@ using SimRace = VLTShared.RaceManager;
 public static partial class GameInvariants
 {
     /// <summary>
+    /// In frames: how long the game may show an old value in a match. Values such as lap times arrive up to three
+    /// seconds late. If a value changes again in this time, the game may show an old one for twice as long.
+    /// </summary>
+    private const int MaxFramesWithOldValueInMatch = 2 * 3 * 30;
+
+    /// <summary>
     /// Finds a display that differs from the simulation. Doesn't check a paused race, because its
     /// displays may not be up to date yet, or a race that has ended.
     /// </summary>
@@ -25,7 +31,11 @@ public static partial class GameInvariants
             MultiplayerRaceState => CompareCarsWithSimulation(race, simulatedRace),
             _ => [],
         };
-        return comparisons.Select(comparison => checker.ReportLastingFault(comparison.What, comparison.Wrong)).ToArray()
+        var maxFramesWithWrongValue = Game.instance.stateManager.currentState is MultiplayerRaceState
+            ? MaxFramesWithOldValueInMatch
+            : InvariantChecker.FramesToSettleInRace;
+        return comparisons.Select(comparison =>
+                checker.ReportLastingFault(comparison.What, comparison.Wrong, maxFramesWithWrongValue)).ToArray()
             .FirstOrDefault(difference => difference != null);
     }
 

@@ -8,10 +8,13 @@ using Career;
 public sealed class InvariantChecker
 {
     /// <summary>
-    /// All in frames. <c>FramesToSettle</c> and <c>FramesToSettleInRace</c>: how long an invariant may be broken after
-    /// a step, because of animations. <c>Timeout</c>: how long the game may stay busy after a step.
+    /// Both in frames. <c>FramesToSettle</c>: how long an invariant may be broken after a step, because of animations.
+    /// <c>Timeout</c>: how long the game may stay busy after a step.
     /// </summary>
-    private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
+    private const int FramesToSettle = 90, Timeout = 60 * 30;
+
+    /// <summary>In frames: how long an invariant may be broken in a race, because of animations.</summary>
+    public const int FramesToSettleInRace = 60;
 
     /// <summary>
     /// In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.
