@@ -362,6 +362,22 @@ public sealed class LobbyTests : IDisposable
     }
 
     [Fact]
+    public void A_player_keeps_the_twenty_latest_invitations()
+    {
+        var guest = AddPlayer("guest");
+        var hosts = Enumerable.Range(0, 21).Select(i => Open($"host{i}")).ToArray();
+        foreach (var host in hosts)
+            QueryBackend(host.Id, account =>
+            {
+                MatchBackend.GetFriends(account.Player).Add(new() { Id = guest.Id });
+                return Invite(account, guest.Id, host.Client.Room.Code);
+            });
+        Assert.Equal(hosts.Skip(1).Select(host => host.Id), QueryBackend(guest.Id, account =>
+            new FriendFunctions(account).PushNotifications_GetGroupInvitations()
+                .ConvertAll(invitation => invitation.SenderPlayfabID)));
+    }
+
+    [Fact]
     public void A_lobby_survives_the_loss_of_its_host_or_of_a_connection_but_not_of_all_its_players()
     {
         var host = Open("host");
