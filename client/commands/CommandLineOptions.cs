@@ -45,10 +45,10 @@ public sealed class CommandLineOptions
     public CommandLineOptions(string[] args)
     {
         _args = args;
-        if (Array.FindIndex(args, argument => argument is "" or JoinOption) is >= 0 and var emptyIndex)
-            throw new InvalidDataException(args[emptyIndex] == JoinOption ? $"{JoinOption} needs a folder."
-                : emptyIndex == 0 ? "The first argument is empty."
-                : $"The argument after {args[emptyIndex - 1]} is empty.");
+        if (args.Contains(JoinOption)) throw new InvalidDataException($"{JoinOption} needs a folder.");
+        if (args is ["", ..]) throw new InvalidDataException("The first argument is empty.");
+        if (Array.IndexOf(args, "") is > 0 and var emptyIndex)
+            throw new InvalidDataException($"The argument after {args[emptyIndex - 1]} is empty.");
         try
         {
             for (; _argumentIndex < args.Length; _argumentIndex++) Read(args[_argumentIndex]);
@@ -100,11 +100,9 @@ public sealed class CommandLineOptions
             if (Array.Find(options, _args.Contains) is { } option && !neededArguments.Any(_args.Contains))
                 return $"{option} only works with {string.Join(" or ", neededArguments)}.";
         if (_gameOptions.BackendAddress == null) return null;
-        return Array.Find(["--seasoned", "--published"], _args.Contains) is { } ownBackendOption
-            ? $"{ownBackendOption} doesn't work with --backend."
-            : _gameOptions.FirstInstanceProfileFolder != null
-                ? "Use either --join or --backend."
-                : null;
+        if (Array.Find(["--seasoned", "--published"], _args.Contains) is { } ownBackendOption)
+            return $"{ownBackendOption} doesn't work with --backend.";
+        return _gameOptions.FirstInstanceProfileFolder != null ? "Use either --join or --backend." : null;
     }
 
     private string Next() => _args[++_argumentIndex];

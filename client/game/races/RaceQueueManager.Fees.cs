@@ -5,8 +5,10 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
 {
     private Action? mOnRaceFeePaidAction, mOnLobbyLeft;
 
-    /// <summary>The reason that is shown to the player with his next refund.</summary>
-    private string mRefundReason = Texts.RaceFeeReturned;
+    /// <summary>
+    /// The reason that is shown to the player with his next refund; null if his race wasn't cancelled.
+    /// </summary>
+    private string? mRefundReason = Texts.RaceFeeReturned;
 
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
     public PaidFee? paidFee { get; set; }
@@ -115,9 +117,9 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Tells the player why there is no race, and refunds his fee as soon as he has read it.</summary>
     private void ExplainRefund()
     {
-        // The player's match wasn't cancelled, so there is no refund. Show him
-        // its result or, if it is still running, offer to take him back into it.
-        if (mRefundReason == Texts.MatchStillOn)
+        // Without a refund, show the player the result of his race. If the
+        // race is still running, this offers to take him back into it.
+        if (mRefundReason == null)
         {
             mRefundReason = Texts.RaceFeeReturned;
             PostRaceRewards.ShowPendingResult(static () => { });
@@ -164,13 +166,14 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
             if (hasFeeToRefund)
                 QueueRefundNotification(reason);
             // A room with friends shows the result itself, and takes the player back into a running race.
-            else if (!PlayWithFriends.IsPlayerInLobby()) QueueRefundNotification(Texts.MatchStillOn);
+            else if (!PlayWithFriends.IsPlayerInLobby()) QueueRefundNotification(null);
         });
 
     /// <summary>
     /// Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.
     /// </summary>
-    public void QueueRefundNotification(string reason)
+    /// <param name="reason">Null if his race wasn't cancelled. He then sees its result, or can return to it.</param>
+    public void QueueRefundNotification(string? reason)
     {
         mRefundReason = reason;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);

@@ -250,13 +250,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         });
     }
 
-    public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction) =>
-        JoinLobby(inUniqueGroupCode, inPostJoinLobbyAction, null);
-
     public void AcceptInvitation(FriendData friend) =>
         JoinLobby(friend.GroupUniqueCodeInvitationPending, null, friend);
 
-    private void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction, FriendData? invitingFriend)
+    public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction, FriendData? invitingFriend = null)
     {
         PostRaceRewards.ShowPendingResult(() =>
         {
