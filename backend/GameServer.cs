@@ -338,11 +338,15 @@ public sealed partial class GameServer : IDisposable
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // The game sends a request again if the reply is lost. The new name must not be stored as the old one then.
         if (name == player.Name) return name;
-        // Stores the old name if the player chose it himself: a new name
-        // costs tokens, and if he doesn't pay, he gets the old one back.
-        if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id)
-            && player.Get(PrivateDataKeys.NameChangeRecord) is { Name: "" } paid)
-            paid.Name = player.Name;
+        if (player.Get(PrivateDataKeys.NameChangeRecord) is { Name: "" } paid)
+        {
+            // The first name that a player chooses is free, so it replaces the old one at once. After
+            // that, a new name costs tokens, and if he doesn't pay, he gets back the name that is stored here.
+            if (TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id))
+                AccountFunctions.DeleteReportsAboutName(player);
+            else
+                paid.Name = player.Name;
+        }
         player.Rename(name);
         return name;
     }

@@ -157,18 +157,18 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         // Delete the stored team name. A new name only costs tokens if it replaces a stored
         // one, so the name that the player chooses in the tutorial of his new career is free.
         call.Player.Get(PrivateDataKeys.NameChangeRecord).Name = "";
-        if (call.Player.Name != name) DeleteReportsAboutName();
+        if (call.Player.Name != name) DeleteReportsAboutName(call.Player);
     }
 
     /// <summary>
     /// Deletes other players' reports of the player's old name
     /// after he has changed it. They can report the new name, too.
     /// </summary>
-    private void DeleteReportsAboutName()
+    public static void DeleteReportsAboutName(PlayerRecord player)
     {
-        call.Player.Get(PrivateDataKeys.NameChangeRecord).Changes++;
-        call.Player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
-        call.Player.Tag("SANITISE_NAME", false);
+        player.Get(PrivateDataKeys.NameChangeRecord).Changes++;
+        player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
+        player.Tag("SANITISE_NAME", false);
     }
 
     /// <summary>
@@ -177,10 +177,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get(PrivateDataKeys.NameChangeRecord);
-        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id)
-            && paid.Name != call.Player.Name)
-            call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
-        if (paid.Name != call.Player.Name) DeleteReportsAboutName();
+        if (paid.Name != "" && paid.Name != call.Player.Name)
+        {
+            if (!TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id))
+                call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+            DeleteReportsAboutName(call.Player);
+        }
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
     }

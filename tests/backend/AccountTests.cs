@@ -257,6 +257,11 @@ public class AccountTests
                     .HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
+        // The same name with another space is no new name.
+        career.SendRequest(new UpdateDisplayNameRequest("Night  Shift"));
+        career.Call(server => server.Player_CompleteNameChangePurchase());
+        Assert.True(IsHidden());
+
         bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
     }
 
