@@ -58,7 +58,13 @@ public sealed partial class SimulatedPlayer
         var clickableControls = ScreenContentReader.GetClickableControls(World);
         if (Dialogs.Count > 0)
         {
-            PressLeastUsedControl(clickableControls.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
+            var dialogControls = clickableControls.FindAll(control =>
+                control.Node.IsAtOrBelow(Dialogs[^1].Node) && World.CanClick(control.Node));
+            // Buys nothing if there is another way: without money and tokens,
+            // he would be led from the one shop to the other, and back, for ever.
+            var controlsWithoutPurchase = dialogControls.FindAll(control =>
+                control.Node.FindInSelfOrAncestors<UIPurchaseButton>() == null);
+            PressLeastUsedControl(controlsWithoutPurchase.Count > 0 ? controlsWithoutPurchase : dialogControls);
             return;
         }
         switch (UI.currentScreen)
