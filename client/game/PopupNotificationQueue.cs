@@ -10,10 +10,10 @@ public sealed class PopupNotificationQueue
     /// <summary>The types of notification, most important first.</summary>
     public enum NotificationType
     {
-        InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, EventReward, DriversRemoved, Dilemma,
-        OfferNewHomeScreen, News, UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated,
-        SeasonRewards, RaceResults, ChampionshipPromotion, SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt,
-        TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade, RankUp, OnPartUnlocked,
+        InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, UnfinishedRace, EventReward, DriversRemoved,
+        Dilemma, OfferNewHomeScreen, News, UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset,
+        PartsMigrated, SeasonRewards, RaceResults, ChampionshipPromotion, SeriesPromotion, WornParts, OnVehicleUnlocked,
+        PartBuilt, TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade, RankUp, OnPartUnlocked,
         OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
         CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin,
         ReferralReward, Count,
@@ -206,6 +206,10 @@ public sealed class PopupNotificationQueue
                 break;
             case NotificationType.RaceRefund:
                 Game.instance.raceQueueManager.RemoveFromQueue(false);
+                break;
+            // Shows the result of the race or, if it is still running, offers to take the player back into it.
+            case NotificationType.UnfinishedRace:
+                PostRaceRewards.ShowPendingResult(static () => { });
                 break;
             case NotificationType.EventReward:
                 ShowEventReward();

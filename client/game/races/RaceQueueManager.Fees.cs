@@ -5,10 +5,8 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
 {
     private Action? mOnRaceFeePaidAction, mOnLobbyLeft;
 
-    /// <summary>
-    /// The reason that is shown to the player with his next refund; null if his race wasn't cancelled.
-    /// </summary>
-    private string? mRefundReason = Texts.RaceFeeReturned;
+    /// <summary>The reason that is shown to the player with his next refund.</summary>
+    private string mRefundReason = Texts.RaceFeeReturned;
 
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
     public PaidFee? paidFee { get; set; }
@@ -117,14 +115,6 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Tells the player why there is no race, and refunds his fee as soon as he has read it.</summary>
     private void ExplainRefund()
     {
-        // Without a refund, show the player the result of his race. If the
-        // race is still running, this offers to take him back into it.
-        if (mRefundReason == null)
-        {
-            mRefundReason = Texts.RaceFeeReturned;
-            PostRaceRewards.ShowPendingResult(static () => { });
-            return;
-        }
         // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
         var wasFreeRace = paidFee?.IsFree() == true;
         if (wasFreeRace && mRefundReason is Texts.EarlierFeeReturned or Texts.RaceLost)
@@ -166,14 +156,15 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
             if (hasFeeToRefund)
                 QueueRefundNotification(reason);
             // A room with friends shows the result itself, and takes the player back into a running race.
-            else if (!PlayWithFriends.IsPlayerInLobby()) QueueRefundNotification(null);
+            else if (!PlayWithFriends.IsPlayerInLobby())
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+                    .UnfinishedRace);
         });
 
     /// <summary>
     /// Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.
     /// </summary>
-    /// <param name="reason">Null if his race wasn't cancelled. He then sees its result, or can return to it.</param>
-    public void QueueRefundNotification(string? reason)
+    public void QueueRefundNotification(string reason)
     {
         mRefundReason = reason;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);

@@ -278,6 +278,10 @@ public class LeavingAndEnteringRacesTests
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
+        // When he enters the race from another page, a message about his last one may still wait on the home screen.
+        UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen);
+        run.CurrentScreen<CalendarScreen>();
+        Game.raceQueueManager.CheckForRaceRefund(Texts.RaceLost);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition,
             () => Game.raceQueueManager.EnterRaceQueue(GameModes.Exhibition));
         run.RunUntil(() => Game.raceQueueManager.isInQueue);
