@@ -181,11 +181,15 @@ public sealed class RunningGame : IDisposable
         }
     }
 
-    /// <summary>Tells the player that stored data was lost or restored. Waits until the home screen is open.</summary>
+    /// <summary>
+    /// Tells the player that stored data was lost or restored. Waits until the home screen
+    /// or, if a new career begins, the first page of the introduction is open.
+    /// </summary>
     public static IEnumerator<Wait> ShowStorageNotice(Func<string> getText, bool isCareerLost)
     {
         yield return Wait.Until(() =>
-            IsOnScreen(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
+            (IsOnScreen(nameof(UIScreenType.HomeScreen)) || IsOnScreen(nameof(UIScreenType.TutorialChooseCarScreen)))
+            && !UIManager.instance.dialogBoxManager.IsDialogOpen());
         GenericConfirmationDialogBox.ShowMessage(isCareerLost ? Texts.ErrorTitle : Texts.StorageNoticeTitle, getText(),
             Texts.Ok);
     }

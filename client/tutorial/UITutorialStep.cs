@@ -468,9 +468,10 @@ public class UITutorialStep : TutorialStep
         if (completionMethod == CompletionMethod.UserInputOrWait) CompleteWhenPartOrdered();
 
         mTimeShowing += Clock.RealDelta;
-        // Pressing anywhere confirms the step. If the panel offers answers, a press
-        // on the panel doesn't count, because it may have been meant for one of them.
-        var canPressAnywhere = mPanel.IsSelfActive && gotItButton.Node.Active && gotItButton.Interactable
+        // Pressing anywhere confirms the step, unless a dialog hides it. If the panel offers answers,
+        // a press on the panel doesn't count, because it may have been meant for one of them.
+        var canPressAnywhere = Manager.tutorialHolder is { canvas.Enabled: true }
+            && mPanel.IsSelfActive && gotItButton.Node.Active && gotItButton.Interactable
             && !mTeamNameInputBox.IsSelfActive && !mStepConfiguration.Free
             && !(tutorialToggleHolder.Node.IsSelfActive && mPanel.Rect.Contains(Input.PointerPosition));
         if (!canPressAnywhere || mIsClosing

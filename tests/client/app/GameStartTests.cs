@@ -121,6 +121,23 @@ public sealed class GameStartTests : IDisposable
     }
 
     [Fact]
+    public void A_player_is_told_that_his_career_is_lost_before_the_introduction_begins()
+    {
+        var careerFolder = Directory.CreateDirectory(RunOptions.GetCareerFolder(_profileFolder)).FullName;
+        File.WriteAllText(Path.Combine(careerFolder, "career.db"), new string('?', 8192));
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        GenericConfirmationDialogBox? message = null;
+        Assert.True(game.World.RunUntil(() =>
+            StartedGame.ScreenName == "TutorialChooseCarScreen"
+            && (message = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>())!.IsActive()));
+        // The press on "OK" doesn't also confirm the engineer's first message, which was hidden by this one.
+        game.World.RunFrames(90);
+        Assert.True(game.World.Click(message!.continueButton!));
+        game.World.RunFrames(30);
+        Assert.False(Game.instance.tutorialManager.isPassedFirstTutorialStep);
+    }
+
+    [Fact]
     public void The_game_still_starts_with_the_same_career_after_earlier_starts_were_interrupted()
     {
         string? id = null;
