@@ -42,13 +42,14 @@ public sealed class ServiceCertificate
         // Find out whether players' computers trust the certificate. If they don't, the address
         // that players use has to contain a fingerprint of its key. Ignore that the certificate may
         // have expired: it will usually be renewed, and the address shouldn't change until then.
-        _currentCertificate = Read(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
+        _currentCertificate =
+            ReadAtStart(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
         if (!File.Exists(_pinnedCertificateFile))
             OwnerOnlyFile.Write(_pinnedCertificateFile,
                 _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate
+        else if (ReadAtStart(_pinnedCertificateFile, out _) is var pinnedCertificate
             && GetKeyFingerprint(pinnedCertificate) != GetKeyFingerprint(_currentCertificate))
         {
             _currentCertificate = pinnedCertificate;
@@ -122,6 +123,23 @@ public sealed class ServiceCertificate
             var obstacle =
                 $"The new certificate in {_latestCertificateFile} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != ReadError) _log(ReadError = obstacle);
+        }
+    }
+
+    /// <summary>Reads a certificate. If that fails, the error says which file is wrong and what to do.</summary>
+    private SslStreamCertificateContext ReadAtStart(string file, out bool isTrusted,
+        X509VerificationFlags ignoredErrors = X509VerificationFlags.NoFlag)
+    {
+        try
+        {
+            return Read(file, out isTrusted, ignoredErrors);
+        }
+        catch (CryptographicException error)
+        {
+            var advice = file == _pinnedCertificateFile
+                ? "Restore it from a backup, or delete it and give all players the new address."
+                : "Use a .pem file, with the key in it or in privkey.pem next to it, or a .pfx file without a password.";
+            throw new CryptographicException($"There is no usable certificate with its key in {file}. {advice}", error);
         }
     }
 
