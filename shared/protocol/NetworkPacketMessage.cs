@@ -1,3 +1,5 @@
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
 namespace VLTShared;
 
 /// <summary>
@@ -138,13 +140,17 @@ public static class MessageTypeHeader
         PingExtended = 4,
         Count = 5;
 
-    public static short GetMessageTypeHeaderFromMessageType(NetworkPacketMessage.MessageType inType) =>
-        (int)inType switch
-        {
-            >= 151 and <= 153 or 450 or 451 or >= 500 and <= 502 => TimestampMessage,
-            900 or 920 => DebugMessage,
-            >= 1000 and <= 1005 or 1050 => Ping,
-            1040 or 1060 => PingExtended,
-            _ => NetworkMessage,
-        };
+    public static short GetMessageTypeHeaderFromMessageType(MessageType inType) => inType switch
+    {
+        MessageType.MATCH_response_Setup_QualifyingResults or MessageType.MATCH_response_Setup_FrequentData
+            or MessageType.MATCH_response_Setup_RegularData
+            or MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement
+            or MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate
+            or MessageType.MATCH_update_LapUpdate => TimestampMessage,
+        MessageType.DEBUG_event_LOG or MessageType.DEBUG_command_SetSimSpeed => DebugMessage,
+        MessageType.PING_Queue or MessageType.PING_Resources or MessageType.PING_Setup or MessageType.PING_PreRace
+            or MessageType.PING_Race or MessageType.PING_LoginQueue or MessageType.PONG => Ping,
+        MessageType.PING_Extended or MessageType.PONG_Extended => PingExtended,
+        _ => NetworkMessage,
+    };
 }

@@ -384,7 +384,7 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (ServerLogin.TryBeginRelogin()) Reconnect();
                 break;
-            default:
+            case MessageType.GROUP_response_Banned or MessageType.GROUP_response_Kicked:
                 mManager.OnOwnPlayerRemoved(type == MessageType.GROUP_response_Banned);
                 break;
         }

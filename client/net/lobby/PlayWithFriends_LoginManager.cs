@@ -254,7 +254,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
                         () => FinishCreatingRoom(groupCreationReply));
                 }
                 return true;
-            default:
+            case MessageType.GROUP_response_JoinGroup:
                 var groupJoinReply = packet.ReadBody<RSPJoinGroup>();
                 Debug.Log($"OnJoinGroup -> Joined ID - {groupJoinReply.groupID}");
                 if (groupJoinReply.response > RSPJoinGroupStatus.InGroup_InRace)
@@ -262,6 +262,13 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
                 else
                     EnterRoom(groupJoinReply.groupID, groupJoinReply.groupData,
                         () => FinishJoiningRoom(groupJoinReply));
+                return true;
+            // Report a failure if the reply is of an unknown type, so that the player doesn't wait for ever.
+            default:
+                if (IsCreatingGroup())
+                    FinishCreatingRoom(RSPCreateGroupStatus.Failed_ServerInternalError);
+                else
+                    FinishJoiningRoom(RSPJoinGroupStatus.Failed_ServerInternalError);
                 return true;
         }
     }
