@@ -142,8 +142,8 @@ public sealed partial class GameServer
             LastLoginTime = lastLogin, RestoredHours = backupAgeHours,
             Payload = new()
             {
-                Profile = Profile(player, own: true),
-                TitleData = TitleData.All(session, now, player.Id),
+                Profile = CreateProfile(player, own: true),
+                TitleData = TitleData.GetAll(session, now, player.Id),
                 ReadOnlyData = player.GetPublicData(),
                 ReadOnlyDataVersion = player.DataVersion,
                 Statistics = player.Statistics.GetCurrentPeriodStatistics(),

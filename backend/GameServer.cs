@@ -205,11 +205,12 @@ public sealed partial class GameServer : IDisposable
                 GetContentAddressRequest addressRequest => new ContentAddressReply
                     { Url = TitleData.GetContentAddress(addressRequest.Key) },
                 GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player,
-                    call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
+                    call => new GameNewsReply { News = NewsGenerator.GetNews(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
                 GetStoreItemsRequest store => RunOnPlayerRecord(session, player,
-                    call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
-                GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
+                    call => new StoreReply
+                        { StoreId = store.StoreId, Store = Shop.GetStoreItems(call, store.StoreId) }),
+                GetLeaderboardRequest board => Leaderboards.GetTopRows(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
                 LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player,
@@ -218,7 +219,7 @@ public sealed partial class GameServer : IDisposable
                 EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
                 EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
                 ForgetEventsRequest deletionRequest => UsageEventCollector.DeleteEvents(session, deletionRequest),
-                PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId,
+                PurchaseItemRequest purchaseRequest => RunOnce(session, player, purchaseRequest.CallId,
                     call => Shop.PurchaseItem(call, purchaseRequest)),
                 _ => RunOnPlayerRecord(session, player, call => HandlePlayerRequest(request, call.Player)),
             };
@@ -269,9 +270,9 @@ public sealed partial class GameServer : IDisposable
             case GetPlayerSegmentsRequest:
                 return new PlayerCategoriesReply(); // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
-                return Leaderboards.Profile(player.Session, other);
+                return Leaderboards.GetProfile(player.Session, other);
             case GetPlayerProfileRequest:
-                return Profile(player, own: true);
+                return CreateProfile(player, own: true);
             case UpdateDisplayNameRequest renameRequest:
                 return new DisplayNameReply { DisplayName = RenamePlayer(player, renameRequest.DisplayName) };
             case LinkIdentityRequest linkRequest:
@@ -319,7 +320,7 @@ public sealed partial class GameServer : IDisposable
     private static PlayerRecord ThrowIfMissing(PlayerRecord? player) =>
         player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
-    public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
+    public static PlayerProfile CreateProfile(PlayerRecord player, bool own) => new()
     {
         PlayerId = player.Id,
         DisplayName = own ? player.Name : player.NameForOthers,
@@ -386,12 +387,12 @@ public sealed partial class GameServer : IDisposable
 
     private string Run(IDatabaseSession session, ServerFunctionTable.ServerFunction function,
         ExecuteFunctionRequest request, string player) =>
-        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(),
+        RunOnce(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(),
             text => text);
 
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId,
+    private TReply RunOnce<TReply>(IDatabaseSession session, string player, string? callId,
         Func<ServerFunctionCall, TReply> work) where TReply : class =>
-        Once(session, player, callId, work, Json.Read<TReply>);
+        RunOnce(session, player, callId, work, Json.Read<TReply>);
 
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
 
@@ -415,7 +416,7 @@ public sealed partial class GameServer : IDisposable
     /// Carries out a call whose changes must not be made twice. If its reply was lost,
     /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId,
+    private TReply RunOnce<TReply>(IDatabaseSession session, string player, string? callId,
         Func<ServerFunctionCall, object> work, Func<string, TReply> readReply)
     {
         if (callId is { Length: > MaxCallIdLength })

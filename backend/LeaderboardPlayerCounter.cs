@@ -23,11 +23,11 @@ public sealed class LeaderboardPlayerCounter
 
     private readonly ConcurrentDictionary<(string Board, int Version), CachedCounts> _cachedCountsByBoard = [];
 
-    public int All(IDatabaseSession session, string board, int version) => Ahead(session, board, version, 0);
+    public int CountAll(IDatabaseSession session, string board, int version) => CountAhead(session, board, version, 0);
 
     /// <param name="player">If given, players with the same score whose ID comes before his are counted, too.</param>
     /// <param name="shouldIgnoreCache">Whether to ignore cached counts.</param>
-    public int Ahead(IDatabaseSession session, string board, int version, int value, string? player = null,
+    public int CountAhead(IDatabaseSession session, string board, int version, int value, string? player = null,
         bool shouldIgnoreCache = false)
     {
         var tiedPlayersQuery = player == null

@@ -29,7 +29,7 @@ public static class LeaderboardPrizePayments
     /// The oldest week or tournament that has ended and not paid the
     /// player yet, however long he was away; -1 if there is none.
     /// </summary>
-    public static int Next(ServerFunctionCall call, string board, List<int> paid) =>
+    public static int FindOldestUnpaidPeriod(ServerFunctionCall call, string board, List<int> paid) =>
         call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
             .Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version))
             .DefaultIfEmpty(-1).First();

@@ -322,9 +322,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             championshipId = progress.HasJoinedSeries ? progress.Championship : series.Championships[0];
         var championship = content.Championship(championshipId)!;
         var tournament = criteria.Mode == GameModes.Tournament
-            ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
+            ? TournamentFunctions.GetRoster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
             : null;
-        var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.Running(server) : null;
+        var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.GetRunningEvent(server) : null;
         var raceCalendar = tournament?.races ?? eventData?.races;
         raceCalendar ??= championship.Races.Count > 0
             ? championship.Races
@@ -344,7 +344,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 : series.Ruleset));
 
         var computerTeamIds = tournament != null
-            ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random)
+            ? TournamentFunctions.ChooseComputerTeams(players, championship, MaxTeamsPerRace - players.Length, random)
             : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(computerTeamIds);
         string[] ids =
@@ -393,7 +393,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 team => new[]
                     { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
             TeamsJson = Json.Write(ids
-                .Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
+                .Zip(teams, (id, team) => RaceTeamBuilder.CreateRaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
         // A sponsor's target takes into account whether the championship has a reversed

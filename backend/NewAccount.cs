@@ -129,13 +129,13 @@ public static class NewAccount
     public static TeamSerialized CreateTeam(string driver1, string driver2, string strategy1, string strategy2,
         string engine1, string engine2) => new()
     {
-        Drivers = [Driver(driver1), Driver(driver2)],
+        Drivers = [CreateDriver(driver1), CreateDriver(driver2)],
         Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
-        Engines = [Engine(engine1), Engine(engine2)],
+        Engines = [CreateEngine(engine1), CreateEngine(engine2)],
     };
 
-    private static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
+    private static DriverSerialized CreateDriver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
 
-    private static EngineSerialized Engine(string id) =>
+    private static EngineSerialized CreateEngine(string id) =>
         new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
 }

@@ -39,7 +39,7 @@ public sealed class NewsGenerator
             TitleData.GetShortVersion(_call.Server.GameVersion), _call.Server.DisplayedGameVersion);
 
     /// <summary>The news for a player, the newest first.</summary>
-    public static List<TitleNewsItem> At(ServerFunctionCall call, int count) =>
+    public static List<TitleNewsItem> GetNews(ServerFunctionCall call, int count) =>
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
     /// <summary>
@@ -89,7 +89,8 @@ public sealed class NewsGenerator
         var previousWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
         var prizeTime = DayAndWeekCalculator.GetLeaderboardPrizeTime(previousWeek);
         var winner = _call.Server.Leaderboards
-            .Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1),
+            .GetTopRows(_call.Session,
+                new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1),
                 _call.Player.Id).Leaderboard.FirstOrDefault();
         if (winner is { SanitiseName: false })
             AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
@@ -112,7 +113,7 @@ public sealed class NewsGenerator
 
     private void AddWeeklyEventNews()
     {
-        var eventData = _call.Server.TitleData.Event(_call.Now);
+        var eventData = _call.Server.TitleData.GetEvent(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 }
             || Array.Find(_call.Content.WeeklyEvents.EventsLocalData,
                 eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts)
@@ -144,7 +145,7 @@ public sealed class NewsGenerator
             .GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion)
                 + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName,
+        var place = _call.Server.Leaderboards.GetPosition(_call.Session, WeeklyEventFunctions.LeaderboardName,
             lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}",
         [

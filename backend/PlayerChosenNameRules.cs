@@ -32,25 +32,26 @@ public static class PlayerChosenNameRules
         int maxLength = TeamNameGenerator.MaxNameLength)
     {
         if (name is not { Length: <= 200 } || !HasOnlyValidCharacters(name))
-            throw Bad("That name holds signs that can't be shown.");
+            throw CreateInvalidNameError("That name holds signs that can't be shown.");
         name = string.Join(' ', name.Normalize().Split(Spaces, StringSplitOptions.RemoveEmptyEntries));
         if (name.Length < minLength || name.Length > maxLength)
-            throw Bad($"A name has {minLength} to {maxLength} letters.");
-        if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
+            throw CreateInvalidNameError($"A name has {minLength} to {maxLength} letters.");
+        if (!IsVisible(name)) throw CreateInvalidNameError("That name holds signs that can't be shown.");
         var words =
-            new string([.. Key(name).Select(character => char.IsLetter(character) ? character : ' ')]).Split(' ');
+            new string([.. GetComparisonKey(name).Select(character => char.IsLetter(character) ? character : ' ')])
+                .Split(' ');
         if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsGreekOrCyrillic)))
             throw new BackendException(BackendErrorCode.NameMixesAlphabets,
                 "That name mixes two alphabets in one word.");
         var joinedWords = string.Concat(words);
         if (OffensiveWordParts.Any(joinedWords.Contains)
             || OffensiveWords.Any(word => joinedWords == word || words.Contains(word)))
-            throw Bad("Please choose another name.");
+            throw CreateInvalidNameError("Please choose another name.");
         return name;
     }
 
     /// <summary>The key by which names are compared: without case, accents and character width.</summary>
-    public static string Key(string name) => new([
+    public static string GetComparisonKey(string name) => new([
         .. name.Normalize(NormalizationForm.FormKD)
             .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
             .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)
@@ -58,7 +59,8 @@ public static class PlayerChosenNameRules
 
     /// <summary>Whether no other player has this name.</summary>
     public static bool IsNameAvailable(IDatabaseSession session, string name, string player) =>
-        session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name),
+        session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0),
+            GetComparisonKey(name),
             player).Count == 0;
 
     /// <summary>
@@ -67,7 +69,7 @@ public static class PlayerChosenNameRules
     /// </summary>
     public static string? GenerateInitialTeamName(IDatabaseSession session, string player)
     {
-        var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name)
+        var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.GetName)
             .Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
         return TeamNameGenerator.GetDefaultTeamNames(player).OrderBy(computerTeamNames.Contains)
             .FirstOrDefault(name => IsNameAvailable(session, name, player));
@@ -108,5 +110,5 @@ public static class PlayerChosenNameRules
         return true;
     }
 
-    private static BackendException Bad(string reason) => new(BackendErrorCode.InvalidName, reason);
+    private static BackendException CreateInvalidNameError(string reason) => new(BackendErrorCode.InvalidName, reason);
 }

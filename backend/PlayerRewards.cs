@@ -13,7 +13,7 @@ public static class PlayerRewards
         (CosmeticType.banner, PlayerDataKeys.COSMETIC_BANNERS), (CosmeticType.motto, PlayerDataKeys.COSMETIC_MOTTOS),
     ];
 
-    public static List<string> Cosmetics(this ServerFunctionCall call, CosmeticType type) =>
+    public static List<string> GetCosmetics(this ServerFunctionCall call, CosmeticType type) =>
         call.Player.Get(Array.Find(CosmeticStorageKeys, entry => entry.Type == type).Key
             ?? throw new RefusedException("This kind of item can't be collected."));
 
@@ -21,7 +21,7 @@ public static class PlayerRewards
     public static bool GiveCosmetic(this ServerFunctionCall call, CosmeticType type, string id)
     {
         if (type == CosmeticType.livery) return call.GiveLivery(int.Parse(id));
-        var owned = call.Cosmetics(type);
+        var owned = call.GetCosmetics(type);
         if (owned.Contains(id)) return false;
         owned.Add(id);
         return true;

@@ -62,7 +62,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
-    public static RaceOutcome? Waiting(ServerFunctionCall call) =>
+    public static RaceOutcome? FindUnsettledOutcome(ServerFunctionCall call) =>
         call.Player.Has(PrivateDataKeys.UnprocessedRaceResult)
             ? call.Player.Get(PrivateDataKeys.UnprocessedRaceResult)
             : null;
@@ -84,7 +84,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// </summary>
     public static PostRaceProcessingResult SettleLastRace(ServerFunctionCall call)
     {
-        if (Waiting(call) is { } outcome)
+        if (FindUnsettledOutcome(call) is { } outcome)
         {
             var settlementResult = new RaceResultProcessor(call, outcome).Run();
             call.Player.Set(PrivateDataKeys.ProcessedRaceResult, settlementResult);
@@ -270,7 +270,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         call.CareerProgress.Championship = championship;
         // At its next start, the game asks for a press interview unless ChampInterview is the current championship.
         // If there is no interview about the new championship, set ChampInterview now, so that the game doesn't ask.
-        if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
+        if (DilemmaFunctions.StartInterview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _raceRewards.ChampID = championship;
     }

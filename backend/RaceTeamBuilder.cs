@@ -111,7 +111,7 @@ public static class RaceTeamBuilder
     /// fail, so a few cars of computer teams start with a defect, and retire sooner or later.
     /// </summary>
     /// <param name="race">The race's seed.</param>
-    public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
+    public static PlayFabTeamStats.JsonEntry CreateRaceDeck(string id, RaceTeam team, int series, ulong race)
     {
         var isComputerTeam = ComputerTeams.TryParseTeamID(id, out _, out _);
         var stats = team.GetCarAndDriverRatings(series);

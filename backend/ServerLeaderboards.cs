@@ -45,15 +45,15 @@ public sealed class ServerLeaderboards(GameServer server)
         board is PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB
             or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
 
-    public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
+    public LeaderboardReply GetTopRows(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
         var board = request.StatisticName;
-        var version = Version(request.StatisticName, request.Version);
+        var version = GetVersion(request.StatisticName, request.Version);
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
         var start = Math.Clamp(request.StartPosition, 0, MaxPlace);
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         return CreateReply(board, version, request.FriendsOnly
-            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)])
+            ? AddPlayerDetails(session, [.. GetFriendEntries(session, board, version, player).Skip(start).Take(count)])
             : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player),
                 start, count));
     }
@@ -62,7 +62,7 @@ public sealed class ServerLeaderboards(GameServer server)
         string player)
     {
         var board = request.StatisticName;
-        var version = Version(request.StatisticName, request.Version);
+        var version = GetVersion(request.StatisticName, request.Version);
         var id = request.PlayerId ?? player;
         if (id == ReservedLeaderboardEntryIDs.TotalPlayersEntryID)
             return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
@@ -73,7 +73,7 @@ public sealed class ServerLeaderboards(GameServer server)
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)
         {
-            var friendEntries = Friends(session, board, version, player);
+            var friendEntries = GetFriendEntries(session, board, version, player);
             var playerIndex = friendEntries.FindIndex(row => row.PlayerId == id);
             return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0
                 ? [CreateUnrankedPlayerEntry(friendEntries.Count)]
@@ -85,18 +85,18 @@ public sealed class ServerLeaderboards(GameServer server)
         // A player who hasn't scored yet is placed behind all who have.
         if (ownEntry.StatValue <= 0 && !IsComputerTeam(id))
             return CreateReply(board, version, AddPlayerDetails(session,
-                [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
+                [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.CountAll(session, board, version))]));
         var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
         return CreateReply(board, version, count == 1
             ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
             : GetLeaderboardRows(session, board, version, teams,
-                First(place, teams.Length + _playerCounter.All(session, board, version)), count));
+                First(place, teams.Length + _playerCounter.CountAll(session, board, version)), count));
 
         int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
         LeaderboardEntry CreateUnrankedPlayerEntry(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName
+    private int GetVersion(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName
         ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
@@ -143,7 +143,7 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB))
             return GetComputerTeamEntries(session, board, version, "").Length
-                + _playerCounter.All(session, board, version);
+                + _playerCounter.CountAll(session, board, version);
         var (a, b) = WeeklyStrategyBans.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
         var elapsedShare =
@@ -162,12 +162,12 @@ public sealed class ServerLeaderboards(GameServer server)
             "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week)
         .FirstOrDefault();
 
-    public int Position(IDatabaseSession session, string board, int version, string player, out int count)
+    public int GetPosition(IDatabaseSession session, string board, int version, string player, out int count)
     {
         var teams = GetComputerTeamEntries(session, board, version, player);
         var ownEntry = new LeaderboardEntry
             { PlayerId = player, StatValue = GetValue(session, board, version, player) };
-        count = teams.Length + _playerCounter.All(session, board, version);
+        count = teams.Length + _playerCounter.CountAll(session, board, version);
         return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
     }
 
@@ -177,7 +177,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </returns>
     public int FindPlaceAmongFriends(IDatabaseSession session, string board, int version, string player)
     {
-        var rows = Friends(session, board, version, player);
+        var rows = GetFriendEntries(session, board, version, player);
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } ownEntry ? ownEntry.Position : -1;
     }
 
@@ -187,20 +187,21 @@ public sealed class ServerLeaderboards(GameServer server)
     // teams, share place and prize, and are listed by ID.
 
     private static int GetValue(IDatabaseSession session, string board, int version, string player) =>
-        Value(session, board, version, player)().FirstOrDefault();
+        PrepareValueQuery(session, board, version, player)().FirstOrDefault();
 
-    private static Func<List<int>> Value(IDatabaseSession session, string board, int version, string player) =>
+    private static Func<List<int>>
+        PrepareValueQuery(IDatabaseSession session, string board, int version, string player) =>
         session.QueryDeferred(
             "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0),
             player, board, version);
 
-    private List<LeaderboardEntry> Friends(IDatabaseSession session, string board, int version, string player)
+    private List<LeaderboardEntry> GetFriendEntries(IDatabaseSession session, string board, int version, string player)
     {
         var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own
             ? MatchBackend.GetFriends(own)
             : [];
         var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct()
-            .Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
+            .Select(id => (Id: id, Score: PrepareValueQuery(session, board, version, id))).ToArray();
         List<LeaderboardEntry> rows =
         [
             .. scores
@@ -218,10 +219,10 @@ public sealed class ServerLeaderboards(GameServer server)
         LeaderboardEntry ownEntry, bool shouldFindExactPlace = false)
     {
         if (IsComputerTeam(ownEntry.PlayerId))
-            return Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version,
+            return Array.IndexOf(teams, ownEntry) + _playerCounter.CountAhead(session, board, version,
                 Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace);
         return teams.Count(team => team.StatValue > ownEntry.StatValue)
-            + _playerCounter.Ahead(session, board, version, ownEntry.StatValue,
+            + _playerCounter.CountAhead(session, board, version, ownEntry.StatValue,
                 shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
     }
 
@@ -236,7 +237,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private List<LeaderboardEntry> GetHumanPlayerEntries(IDatabaseSession session, string board, int version, int first,
         int count)
     {
-        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version)
+        if (first > 0 || count > TopEntryCount || _playerCounter.CountAll(session, board, version)
             < LeaderboardPlayerCounter.SmallestCachedCount)
             return AddPlayerDetails(session, Read(first, count));
         if (!_topEntries.TryGetValue((board, version), out var head)
@@ -301,7 +302,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private LeaderboardEntry[] GetComputerTeamEntries(IDatabaseSession session, string board, int version,
         string player) =>
         board == TournamentFunctions.LeaderboardName
-            ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)]
+            ? [.. GetTournamentTeamEntries(session, version, player).OrderByDescending(team => team.StatValue)]
             : GetCachedComputerTeamEntries(board, version);
 
     private LeaderboardEntry[] GetCachedComputerTeamEntries(string board, int version)
@@ -324,7 +325,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The computer teams on a tournament's leaderboard, as this player sees them. Races against him count
     /// with the points that the teams won there. For their other races, the teams get generated points.
     /// </summary>
-    private IEnumerable<LeaderboardEntry> Masters(IDatabaseSession session, int tournament, string player)
+    private IEnumerable<LeaderboardEntry> GetTournamentTeamEntries(IDatabaseSession session, int tournament,
+        string player)
     {
         var now = server.Clock.UtcNow;
         var opponentResults = PlayerRecord.Find(session, player, now) is { } record
@@ -333,7 +335,7 @@ public sealed class ServerLeaderboards(GameServer server)
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
             var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamGroupID, team,
-                TournamentTeams.Points(team, tournament, now, opponentResults));
+                TournamentTeams.GetPoints(team, tournament, now, opponentResults));
             entry.Tags =
             [
                 TournamentFunctions.CreateRaceCountAccountTag(now,
@@ -346,14 +348,16 @@ public sealed class ServerLeaderboards(GameServer server)
     private IEnumerable<LeaderboardEntry> CreateComputerTeamEntries(string board, int version, DateTime now, int day) =>
         board switch
         {
-            WeeklyEventFunctions.LeaderboardName => Event(version, now),
-            "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league => League(league, version, now)),
+            WeeklyEventFunctions.LeaderboardName => GetEventTeamEntries(version, now),
+            "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league =>
+                GetLeagueTeamEntries(league, version, now)),
             "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
                 .Select(i =>
                     CreateComputerTeamEntry(HallOfFameComputerTeamGroupId, i,
                         (int)(GetHallOfFameScore(i) * GetHallOfFameGrowth(day)))),
             _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-                out var tier) && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => League(tier, version, now),
+                    out var tier)
+                && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => GetLeagueTeamEntries(tier, version, now),
             _ => [],
         };
 
@@ -361,9 +365,9 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The computer teams on an event's leaderboard, with their points from up to
     /// 12 races each. Returns no teams if the event has no date, or hasn't begun.
     /// </summary>
-    private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
+    private IEnumerable<LeaderboardEntry> GetEventTeamEntries(int number, DateTime now)
     {
-        var eventData = server.TitleData.Event(now);
+        var eventData = server.TitleData.GetEvent(now);
         var first = DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number));
         if (number < MinScheduledEventLeaderboardId || first > now) yield break;
         // If this isn't the leaderboard of the current event, look for its event among the
@@ -386,7 +390,7 @@ public sealed class ServerLeaderboards(GameServer server)
         }
     }
 
-    private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
+    private static IEnumerable<LeaderboardEntry> GetLeagueTeamEntries(LeaderboardTier league, int week, DateTime now)
     {
         var elapsedDays = Math.Clamp((now - DayAndWeekCalculator.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)elapsedDays, 6);
@@ -427,8 +431,6 @@ public sealed class ServerLeaderboards(GameServer server)
     private static (string Group, int Team)? ParseComputerTeamId(string id) =>
         id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
 
-    private PlayerRecord Other(IDatabaseSession session, string id) => server.FindPlayer(session, id);
-
     /// <summary>
     /// The data that every player may see of another one: the liveries of his cars, the logo, banner
     /// and motto of his team, and the engine that it has built, unless the team hides its cards.
@@ -441,7 +443,7 @@ public sealed class ServerLeaderboards(GameServer server)
                 ["LiveryID"] = $"{ChooseComputerTeamLivery(id)}",
                 ["CosmeticSelection"] = VLTShared.Json.Write(ChooseComputerTeamCosmetics(id))
             };
-        var player = Other(session, id);
+        var player = server.FindPlayer(session, id);
         var data = player.GetPublicData()
             .Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
@@ -468,9 +470,9 @@ public sealed class ServerLeaderboards(GameServer server)
         };
     }
 
-    public PlayerProfile Profile(IDatabaseSession session, string id)
+    public PlayerProfile GetProfile(IDatabaseSession session, string id)
     {
-        if (!IsComputerTeam(id)) return GameServer.Profile(Other(session, id), own: false);
+        if (!IsComputerTeam(id)) return GameServer.CreateProfile(server.FindPlayer(session, id), own: false);
         var name = ComputerTeams.GetTeamName(id) ?? (ParseComputerTeamId(id) is var (group, team)
             ? CreateComputerTeamEntry(group, team, 0).DisplayName
             : id);
@@ -496,7 +498,7 @@ public sealed class ServerLeaderboards(GameServer server)
             ? GetHallOfFameScore(team) / 600
             : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
 
-    public LeaderboardPlayerInfo Info(ServerFunctionCall call, string id)
+    public LeaderboardPlayerInfo GetPlayerInfo(ServerFunctionCall call, string id)
     {
         if (IsComputerTeam(id))
         {

@@ -29,18 +29,19 @@ public sealed class Shop
     }
 
     /// <summary>The items that a store sells. Of the deals, only those that this player can buy today.</summary>
-    public List<StoreItem> Store(ServerFunctionCall call, string id) => _itemsByStore.TryGetValue(id, out var items)
-        ?
-        [
-            .. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId))
-                .Select(item => new StoreItem
-                {
-                    ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
-                        .ToDictionary(price => price.Key, price => (uint)price.Value),
-                    CustomData = SerializeDetails(item),
-                })
-        ]
-        : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
+    public List<StoreItem> GetStoreItems(ServerFunctionCall call, string id) =>
+        _itemsByStore.TryGetValue(id, out var items)
+            ?
+            [
+                .. items.Where(item => id != DealsStore || GetDeals(call).Exists(deal => deal.ItemID == item.ItemId))
+                    .Select(item => new StoreItem
+                    {
+                        ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
+                            .ToDictionary(price => price.Key, price => (uint)price.Value),
+                        CustomData = SerializeDetails(item),
+                    })
+            ]
+            : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
     private static readonly System.Text.Json.JsonSerializerOptions JsonOptionsWithoutNulls =
         new(Json.Options)
@@ -68,7 +69,7 @@ public sealed class Shop
     /// Today's deals. A deal that was bought keeps its slot until
     /// it ends, so that the player can't buy another one there.
     /// </summary>
-    public List<StoreDeal> Deals(ServerFunctionCall call)
+    public List<StoreDeal> GetDeals(ServerFunctionCall call)
     {
         var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
@@ -110,7 +111,8 @@ public sealed class Shop
 
     private static bool IsEverythingNewToPlayer(ServerFunctionCall call, ShopItem item) =>
         ShopRules.IsWholeBundleUseful(item.Details.B,
-            new(call.Garage, call.Content.Livery, (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem,
+            new(call.Garage, call.Content.Livery, (type, id) => call.GetCosmetics(type).Contains(id),
+                call.Player.HasItem,
                 call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
@@ -158,7 +160,7 @@ public sealed class Shop
 
     private void MarkDealAsBought(ServerFunctionCall call, ShopItem item)
     {
-        var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
+        var deal = GetDeals(call).Find(deal => deal.ItemID == item.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
         var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
         if (dealEndTimesBySlot.TryGetValue(deal.SlotID, out var boughtDeal) && boughtDeal.End > call.Now)
@@ -228,7 +230,7 @@ public sealed class Shop
                 Amount(RewardType.PaddockTokens, bundle.PT),
                 Amount(RewardType.InstantResearchTokens, bundle.IR),
             }
-            .Concat(Materials(bundle).Select((amount, kind) => Amount(RewardType.Material_Common1 + kind, amount)))
+            .Concat(GetMaterials(bundle).Select((amount, kind) => Amount(RewardType.Material_Common1 + kind, amount)))
             .Concat((bundle.Li ?? []).Select(livery => Amount(RewardType.Livery, livery)))
             .Concat(CreateCosmeticRewards(RewardType.Banner, bundle.Ba))
             .Concat(CreateCosmeticRewards(RewardType.Logo, bundle.Lo))
@@ -237,7 +239,7 @@ public sealed class Shop
             .Where(reward => reward.rewardValue > 0 || reward.rewardItemID.Length > 0);
     }
 
-    private static int?[] Materials(StoreBundle bundle) =>
+    private static int?[] GetMaterials(StoreBundle bundle) =>
         [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
     public StoreBundle GetBoughtItemContents(ServerFunctionCall call, string id)

@@ -146,7 +146,7 @@ public sealed class TitleData : IBalancingTableReader
     /// The whole remote configuration. The governing body's schedule and the number
     /// of online players are read anew each time; all else changes once a day.
     /// </summary>
-    public Dictionary<string, string> All(IDatabaseSession session, DateTime now, string player)
+    public Dictionary<string, string> GetAll(IDatabaseSession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(GetTodaysRemoteConfig(now));
         if (!_overriddenConfigKeys.Contains("GMAData"))
@@ -165,7 +165,7 @@ public sealed class TitleData : IBalancingTableReader
                 data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) =
-            (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)),
+            (Json.Write(GetEvent(now)), Json.Write(GetSeasonPass(day)),
                 GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
         _todaysRemoteConfig = new(day, data);
         return data;
@@ -174,9 +174,9 @@ public sealed class TitleData : IBalancingTableReader
     public Dictionary<string, string> Get(IDatabaseSession session, IReadOnlyList<string>? keys, DateTime now,
         string player)
     {
-        if (keys == null) return All(session, now, player);
+        if (keys == null) return GetAll(session, now, player);
         var remoteConfig = keys.Any(key => key is "GMAData" or "OnlinePlayerCount")
-            ? All(session, now, player)
+            ? GetAll(session, now, player)
             : GetTodaysRemoteConfig(now);
         return keys.Where(remoteConfig.ContainsKey).Distinct().ToDictionary(key => key, key => remoteConfig[key]);
     }
@@ -335,7 +335,7 @@ public sealed class TitleData : IBalancingTableReader
     /// The current event: a published one in its own weeks, otherwise
     /// one of the game's own events, which follow one another.
     /// </summary>
-    public EventData Event(DateTime now)
+    public EventData GetEvent(DateTime now)
     {
         var events = _server.Content.WeeklyEvents.EventsData;
         var publishedEvent = _overriddenConfigKeys.Contains("EventData")

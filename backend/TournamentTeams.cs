@@ -17,7 +17,7 @@ public static class TournamentTeams
     public const int Count = 120;
     private const int RacesPerDay = 2;
 
-    public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamGroupID, team);
+    public static string GetName(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamGroupID, team);
 
     /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
     private const int DaysBetweenEveningRaces = 4;
@@ -68,7 +68,8 @@ public static class TournamentTeams
     }
 
     /// <param name="team">0 for the strongest.</param>
-    public static int Points(int team, int tournament, DateTime now, List<TournamentOpponentResult> opponentResults) =>
+    public static int GetPoints(int team, int tournament, DateTime now,
+        List<TournamentOpponentResult> opponentResults) =>
         Enumerable.Range(0, TournamentSchedule.RaceDayCount)
             .Sum(day => GetPointsOfDay(team, tournament, day, now, opponentResults));
 

@@ -137,7 +137,7 @@ public static class UsageEventCollector
         DeleteOldEvents(session, player, addedTextLength);
     }
 
-    public static List<StoredUsageEvent> All(IDatabaseSession session, string player) =>
+    public static List<StoredUsageEvent> GetEvents(IDatabaseSession session, string player) =>
         session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
 
     /// <summary>The tutorial steps that each installation has finished, in order.</summary>
@@ -150,7 +150,7 @@ public static class UsageEventCollector
             .Select(steps => steps.Distinct().ToArray()),
     ];
 
-    public static List<StoredUsageEvent> All(IDatabaseSession session) =>
+    public static List<StoredUsageEvent> GetEvents(IDatabaseSession session) =>
         session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
 
     private static StoredUsageEvent Read(System.Data.Common.DbDataReader row) =>

@@ -27,13 +27,13 @@ public static class WeeklyStrategyBans
         {
             // Send only this week's ban, because players are still voting on next week's. A game
             // that is still open next week finds no current ban, and asks for the schedule again.
-            PublicBanEvents = [Public(server, session, week)],
+            PublicBanEvents = [GetPublicBan(server, session, week)],
             // The last entry is next week's: players choose their bans for it now.
-            T7BanEvents = [EndGame(server, session, week), EndGame(server, session, week + 1, player)],
+            T7BanEvents = [GetTopTierBans(server, session, week), GetTopTierBans(server, session, week + 1, player)],
         };
     }
 
-    private static PublicBanEvent Public(GameServer server, IDatabaseSession session, int week)
+    private static PublicBanEvent GetPublicBan(GameServer server, IDatabaseSession session, int week)
     {
         var strategyBan = new PublicBanEvent
         {
@@ -71,7 +71,8 @@ public static class WeeklyStrategyBans
         return (a, ComputerVoteCount - a);
     }
 
-    private static T7BanEvent EndGame(GameServer server, IDatabaseSession session, int week, string? player = null)
+    private static T7BanEvent GetTopTierBans(GameServer server, IDatabaseSession session, int week,
+        string? player = null)
     {
         // Computer teams don't ban strategies that the public vote may ban anyway.
         var votableStrategyIds = GetVoteOptions(server, week - 1).StratIds;
@@ -135,9 +136,9 @@ public static class WeeklyStrategyBans
     public static HashSet<string> GetBannedStrategies(ServerFunctionCall call, int series)
     {
         var bannedStrategies = new HashSet<string>();
-        if (series >= 1) bannedStrategies.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
+        if (series >= 1) bannedStrategies.Add(GetPublicBan(call.Server, call.Session, call.Week).BannedPublicStratId);
         if (series >= 6)
-            bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats
+            bannedStrategies.UnionWith(GetTopTierBans(call.Server, call.Session, call.Week).BannedT7Strats
                 .Select(bannedStrategy => bannedStrategy.BannedStratId));
         return bannedStrategies;
     }

@@ -22,7 +22,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
             UnreadResult = call.Player.Has(PrivateDataKeys.HasUnreadRaceResult)
                 ? call.Player.Get(PrivateDataKeys.ProcessedRaceResult)
                 : null,
-            StoreDeals = call.Server.Shop.Deals(call),
+            StoreDeals = call.Server.Shop.GetDeals(call),
         };
     }
 
@@ -74,7 +74,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set(PlayerDataKeys.USER_VERSION_DATA,
-            new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
+            new UserVersionData { userClientVersion = Shorten(request.userVersionData.userClientVersion, 20) });
         call.Player.Set(PrivateDataKeys.LastPlayedGameVersion, GetServerGameVersion(call));
     }
 
@@ -123,7 +123,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, call.In(TimeSpan.FromDays(7)));
 
     public void Language_SetPlayerLanguage(SetLanguageRequest request) =>
-        call.Player.Set(PrivateDataKeys.Language, Short(request.language, 40));
+        call.Player.Set(PrivateDataKeys.Language, Shorten(request.language, 40));
 
     public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
         call.Player.Set(PlayerDataKeys.NEW_USER, request.NewUser);
@@ -242,10 +242,10 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public object GDPR_ExportAccount() => new
     {
-        profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
+        profile = GameServer.CreateProfile(call.Player, own: true), balances = call.Player.GetBalances(),
         data = call.Player.GetData(key => !Array.Exists(LoginSecretsAndCurrentRace, secret => secret.Name == key)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
-        events = UsageEventCollector.All(call.Session, call.Player.Id),
+        events = UsageEventCollector.GetEvents(call.Session, call.Player.Id),
         picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
     };
@@ -292,5 +292,5 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public void Analytics_Log(RequestLogAnalytics request) =>
         UsageEventCollector.Log(call, request.source, request.logs);
 
-    private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
+    private static string Shorten(string text, int length) => text.Length <= length ? text : text[..length];
 }

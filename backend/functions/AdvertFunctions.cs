@@ -22,14 +22,14 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
     /// <summary>
     /// The login calendar of the player's series: the free daily rewards, and those for watching an advert.
     /// </summary>
-    public static List<DailyLoginRewardsData.RewardEntry> Days(ServerFunctionCall call) =>
+    public static List<DailyLoginRewardsData.RewardEntry> GetDailyLoginRewards(ServerFunctionCall call) =>
         call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data
             .GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
     public SponsorAdvert Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}")
-            && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad))
+            && !GetDailyLoginRewards(call).Exists(day => day.path == DailyLoginPathType.Ad))
             return new();
         var advertViewingState = call.Player.Get(PrivateDataKeys.AdvertCountAndEndTime);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.

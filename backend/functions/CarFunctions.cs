@@ -11,7 +11,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     /// <summary>More liveries for the two first cars, which every player gets with them.</summary>
     private static readonly int[] FurtherFirstLiveries = [86, 14, 159, 167];
 
-    private LiveryPropertiesEntry Livery(int id) =>
+    private LiveryPropertiesEntry GetLivery(int id) =>
         call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
 
     private PurchaseLiveryResult CreatePurchaseReply(int livery) => new()
@@ -22,7 +22,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 
     public PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request)
     {
-        var livery = Livery(request.liveryID);
+        var livery = GetLivery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
         if (!call.Garage.IsVehicleOwned(livery.VehicleID))
             throw new RefusedException("You need this livery's car first.");
@@ -38,7 +38,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 
     public PurchaseLiveryResult Liveries_PurchaseTournamentLivery(RequestPurchaseLivery request)
     {
-        var livery = Livery(request.liveryID);
+        var livery = GetLivery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
         if (!TournamentFunctions.GetStockOfOpenShops(call).Any(store => store.liveryID == livery.ID))
             throw new RefusedException("This isn't in the tournament shop at the moment.");
@@ -73,7 +73,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     public void Liveries_SetLiverySelection(RequestSetLiverySelection request)
     {
         if (!call.Garage.IsLiveryOwned(request.livID)) throw new RefusedException("You don't own this livery yet.");
-        var vehicle = Livery(request.livID).VehicleID;
+        var vehicle = GetLivery(request.livID).VehicleID;
         var selections = call.Player.Get(PlayerDataKeys.PLAYER_LIVERY_SELECTIONS).selections;
         selections.RemoveAll(selection => selection.vehicleID == vehicle);
         selections.Add(new() { vehicleID = vehicle, liveryID = request.livID });

@@ -12,16 +12,17 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         DC = materials ? call.Materials : null, recycled = recycled,
     };
 
-    private static PartType Type(int part) =>
+    private static PartType GetPartType(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new RefusedException("There is no such part.");
 
     /// <summary>
     /// Converts a part's number into its type. If the team hasn't
     /// unlocked the part's department yet, the call is refused.
     /// </summary>
-    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.CareerProgress.Series)
-        ? (PartType)part
-        : throw new RefusedException("This department unlocks in a later tier.");
+    private PartType GetUnlockedPartType(int part) =>
+        PartsRules.IsOpen(call.Content, GetPartType(part), call.CareerProgress.Series)
+            ? (PartType)part
+            : throw new RefusedException("This department unlocks in a later tier.");
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
@@ -51,7 +52,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
-        var type = Open(request.PartId);
+        var type = GetUnlockedPartType(request.PartId);
         // If the department is already building a part, this request was
         // probably sent twice. Then start nothing and charge nothing.
         if (call.Parts.Building[(int)type] != null) return CreateReply(money: true);
@@ -79,7 +80,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
         PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
-        var type = Type(request.PartId);
+        var type = GetPartType(request.PartId);
         var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (buildJob.EndTime > call.NowMs)
         {
@@ -91,7 +92,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
     {
-        var type = Open(request.PartId);
+        var type = GetUnlockedPartType(request.PartId);
         if (request.NumberOfLevels is < 1 or > 25) throw new RefusedException("Choose between 1 and 25 levels.");
         var department = call.Parts.PartBuilder[(int)type];
         var price = new int[9];
@@ -113,7 +114,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     /// </summary>
     private Part TakeFinishedPart(Part requestedPart)
     {
-        var type = Type((int)requestedPart.PT);
+        var type = GetPartType((int)requestedPart.PT);
         var buildJob = call.Parts.Building[(int)type];
         if (buildJob == null || !call.IsDue(buildJob.EndTime))
             throw new RefusedException("This part isn't finished yet.");
@@ -156,7 +157,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_SwapParts(RequestSwapParts request)
     {
-        SwapPartsBetweenCars((int)Type(request.PartId));
+        SwapPartsBetweenCars((int)GetPartType(request.PartId));
         return CreateReply();
     }
 
@@ -175,7 +176,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         if (call.Player.Get(PrivateDataKeys.HasImprovedParts)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part =
-            (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
+            (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[
+                (int)GetPartType(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (request.IsPerformance)
             part.performance = Math.Max(part.performance,

@@ -42,7 +42,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         progress.RaceIndex = 0;
         progress.Results[championship.IDString] = [];
         progress.ChampionshipPoints[championship.IDString] = 0;
-        if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
+        if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.StartInterview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
         call.Player.Set(PrivateDataKeys.DrivenChampionshipRaceCount, 0);
 

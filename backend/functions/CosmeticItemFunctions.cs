@@ -13,7 +13,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
         if (!call.Player.Has(PlayerDataKeys.COSMETICS_SELECTION))
             call.Player.Set(PlayerDataKeys.COSMETICS_SELECTION, StarterCosmetics.InitialSelection);
         return PlayerRewards.CosmeticStorageKeys.ToDictionary(entry => entry.Key.Name,
-            entry => call.Cosmetics(entry.Type));
+            entry => call.GetCosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
@@ -27,7 +27,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
             if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner
                 or CosmeticType.motto))
                 continue;
-            if (!call.Cosmetics((CosmeticType)type).Contains(id))
+            if (!call.GetCosmetics((CosmeticType)type).Contains(id))
                 throw new RefusedException("You don't own this item yet.");
             selection[((CosmeticType)type).ToString()] = id;
         }
@@ -44,7 +44,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
         };
         var offer = TournamentFunctions.FindOfferInOpenShops(call,
             entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
-        if (!call.Cosmetics(type).Contains(request.cosmeticID))
+        if (!call.GetCosmetics(type).Contains(request.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);
             call.GiveCosmetic(type, request.cosmeticID);
@@ -61,7 +61,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
         {
             var achievementLevel = Array.Find(levels.achievements, entry => entry.stat == achievement.statType)!;
             while (achievementLevel.level < achievement.levelRewards.Length
-                && Value(achievement.statType) >= achievement.levelRewards[achievementLevel.level].amount)
+                && GetStatisticValue(achievement.statType) >= achievement.levelRewards[achievementLevel.level].amount)
             {
                 var reward = achievement.levelRewards[achievementLevel.level++];
                 if (call.GiveCosmeticOrTokens((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0)
@@ -83,7 +83,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
             call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
     }
 
-    private int Value(CareerStat stat) => call.Player.Statistics[stat switch
+    private int GetStatisticValue(CareerStat stat) => call.Player.Statistics[stat switch
     {
         CareerStat.PolePositions => "Pole Positions",
         CareerStat.MoneySpent => PlayerStatistics.MoneySpent,

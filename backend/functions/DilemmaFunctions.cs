@@ -35,7 +35,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         if (state.Open == null && state.Races > 0)
             throw new RefusedException("There is no question to answer at the moment.");
-        return state.Open ??= CreateDilemmaToRun(call, Next(state));
+        return state.Open ??= CreateDilemmaToRun(call, ChooseNextDilemma(state));
     }
 
     /// <summary>The tutorial's dilemma; null if the player has answered it before.</summary>
@@ -59,7 +59,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     /// The press interview about the championship that the player has
     /// reached; null if there is none, or if it took place before.
     /// </summary>
-    public static DilemmaToRun? Interview(ServerFunctionCall call)
+    public static DilemmaToRun? StartInterview(ServerFunctionCall call)
     {
         var state = call.Dilemmas;
         var place = call.CareerProgress.Championship;
@@ -78,7 +78,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     }
 
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
-    private Dilemma Next(DilemmaState state)
+    private Dilemma ChooseNextDilemma(DilemmaState state)
     {
         var suitableDilemmas = call.Content.Dilemmas
             .Where(dilemma => dilemma.ID < LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma)).ToList();
@@ -104,7 +104,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
             "Stops" => state.Stops,
             "StopTenths" => (int)(10
                 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.HeadquartersBonuses)),
-            "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
+            "ContractRaces" => GetDrivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
         }))
         && !dilemma.options.Exists(option => HasNoEffect(option.outcome));
@@ -114,7 +114,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
             && ((outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT)
                 || (outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT)
                 || (outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)))
-        || (outcome.XPBoth > 0 && !Drivers().Any(driver =>
+        || (outcome.XPBoth > 0 && !GetDrivers().Any(driver =>
             DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)));
 
     /// <summary>
@@ -250,10 +250,10 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         }
         if (outcome.XPBoth is { } experience)
             reply.DriverXP =
-                Drivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
+                GetDrivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
         if (outcome.TempTrait is { } traitId && open.Subject != "")
             reply.Traits = GiveTraits([call.Driver(open.Subject)], traitId);
-        if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(Drivers(), shared);
+        if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(GetDrivers(), shared);
         return reply;
 
         // An outcome may name the trait by its number or by its whole ID, such as 19 or 120019.
@@ -262,6 +262,6 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
                 driver => call.GiveTemporaryTraitByNumber(driver.Item.ItemId, trait % 1000));
     }
 
-    private IEnumerable<Owned<DriverCardState>> Drivers() =>
+    private IEnumerable<Owned<DriverCardState>> GetDrivers() =>
         call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId));
 }

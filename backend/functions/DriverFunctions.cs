@@ -26,7 +26,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private bool HasContractCooldown(string driver) =>
         call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
-    private int Length(int index)
+    private int GetContractLength(int index)
     {
         var contractLengths = call.Content.RemoteConfigIntLists["DriverContractRaces"];
         return contractLengths[
@@ -44,7 +44,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (driver.State.Contract == null)
         {
             driver.State.Contract = new()
-                { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(OfferTerms.StandardLength) };
+            {
+                CarQuality = GameEnums.CarQuality.Equal, Cost = 85,
+                Length = GetContractLength(OfferTerms.StandardLength)
+            };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
         return CreateReply(driver);
@@ -170,7 +173,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         {
             CarQuality = (GameEnums.CarQuality)terms.CarQuality, Cost = row.Costs[terms.Cost],
             Staff = requiredStaffCount,
-            Length = Length(terms.Length)
+            Length = GetContractLength(terms.Length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         driver.State.DealOffer = [];
@@ -211,7 +214,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var contract = driver.State.Contract ?? throw new RefusedException("This driver has no contract to renew.");
-        if (contract.Length == 0) contract.Length = Length(OfferTerms.StandardLength);
+        if (contract.Length == 0) contract.Length = GetContractLength(OfferTerms.StandardLength);
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
@@ -232,7 +235,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         // longer refuses, charge nothing, because the call may have been sent twice.
         if (HasContractCooldown(request.DriverID))
         {
-            var overall = Overall(call.Driver(request.DriverID));
+            var overall = GetOverallRating(call.Driver(request.DriverID));
             call.Player.Pay(CurrencyType.Tokens,
                 call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!.SkipWontSign);
             call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
@@ -242,7 +245,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     // ---- levels ----
 
-    private int Overall(Owned<DriverCardState> driver) =>
+    private int GetOverallRating(Owned<DriverCardState> driver) =>
         DriverCareerRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State);
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
@@ -275,7 +278,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
-        var overall = Overall(driver);
+        var overall = GetOverallRating(driver);
         var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!;
         var level = driver.State.Level;
         if (level >= DriverCareerRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!))
@@ -315,7 +318,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
                 call.Player.Pay(CurrencyType.Tokens,
-                    call.Content.BalancingValues.GetLevelCostsForOverallRating(Overall(driver))!.Respec);
+                    call.Content.BalancingValues.GetLevelCostsForOverallRating(GetOverallRating(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;

@@ -7,7 +7,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
-    private EngineUpgradeFinishedResponse Finished(Owned<EngineCardState> engine, UpgradeType type,
+    private EngineUpgradeFinishedResponse FinishUpgrade(Owned<EngineCardState> engine, UpgradeType type,
         bool hasPaidTokens)
     {
         TeamFunctions.CopyCardUpgradesToTeam(call);
@@ -18,7 +18,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         };
     }
 
-    private EngineUpgradeFinishedResponse Level(string id, UpgradeType type,
+    private EngineUpgradeFinishedResponse UpgradeLevel(string id, UpgradeType type,
         Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> getCosts,
         Func<EngineCardState, int> level, Action<EngineCardState> raiseLevel)
     {
@@ -29,7 +29,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         if (level(engine.State) >= rows.Count) throw new RefusedException("This engine can't be improved any further.");
         var paid = call.ChargeMaterials(rows[level(engine.State)].DI);
         raiseLevel(engine.State);
-        var reply = Finished(engine, type, paid);
+        var reply = FinishUpgrade(engine, type, paid);
         reply.LevelUpgradeResponse = new()
         {
             ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId,
@@ -39,17 +39,18 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
     }
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request) =>
-        Level(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TopSpeedLevel,
+        UpgradeLevel(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TopSpeedLevel,
             state => state.TopSpeedLevel++);
 
     public EngineUpgradeFinishedResponse
         Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
-        Level(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.ReliabilityLevel,
+        UpgradeLevel(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.ReliabilityLevel,
             state => state.ReliabilityLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(
         RequestStartEngineFuelEfficiencyUpgrade request) =>
-        Level(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FuelEfficiencyLevel,
+        UpgradeLevel(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost,
+            state => state.FuelEfficiencyLevel,
             state => state.FuelEfficiencyLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTrait(RequestUpgradeEngineTrait request)
@@ -65,7 +66,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
             paid = call.ChargeMaterials(call.Content.GetTraitUpgradeMaterialAmounts(request.TraitID));
             engine.State.UpgradedTraitIndices.Add(slot);
         }
-        var reply = Finished(engine, UpgradeType.Trait, paid);
+        var reply = FinishUpgrade(engine, UpgradeType.Trait, paid);
         reply.UpgradeInfo!.TraitSlotIndex = slot;
         reply.TraitUpgradeResponse = new() { ItemId = engine.Item.ItemId, TraitUpgraded = request.TraitID };
         return reply;
@@ -89,7 +90,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
                 engine.State.UnlockedModesBySlot.Add([]);
             (engine.State.UnlockedModesBySlot[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
-        var reply = Finished(engine, UpgradeType.EngineMode, paid);
+        var reply = FinishUpgrade(engine, UpgradeType.EngineMode, paid);
         reply.UpgradeInfo!.EngineModeSlot = request.EngineModeSlot;
         reply.UpgradeInfo.EngineModeIndexInSlot = request.ModeIndexInSlot;
         return reply;

@@ -11,7 +11,7 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
     /// Corrects invalid values in an engineer's profile, which the player's game has sent. Also removes
     /// angle brackets from the engineer's name, so that the name can't contain formatting tags.
     /// </summary>
-    public static EngineerCreationData Profile(EngineerCreationData profile)
+    public static EngineerCreationData CorrectProfile(EngineerCreationData profile)
     {
         profile.FirstName = RemoveMarkup(profile.FirstName);
         profile.LastName = RemoveMarkup(profile.LastName);
@@ -107,7 +107,7 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         if (FindApplicant(request.ApplicantSlot) != null) return FactoryFunctions.CreateReply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
         call.Headquarters.Applicants[request.ApplicantSlot] = CreateApplicant(call,
-            Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData)));
+            CorrectProfile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData)));
         return FactoryFunctions.CreateReply(call);
     }
 

@@ -28,7 +28,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
     {
         if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
             engineer.profileData =
-                EngineerHiringFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
+                EngineerHiringFunctions.CorrectProfile(
+                    RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
         return CreateReply(call, money: false);
     }
 
@@ -94,7 +95,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             [
                 .. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
                     .Select(profile =>
-                        EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))
+                        EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.CorrectProfile(profile)))
             ];
             headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes
                 - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));

@@ -20,7 +20,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
             call.Player.Get(PrivateDataKeys.LastWeekWithPaidPrize));
 
     private int FindWeekWithUnpaidPrize() =>
-        LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);
+        LeaderboardPrizePayments.FindOldestUnpaidPeriod(call, LeagueBoardNames[(int)OwnLeague.Tier],
+            WeeksWithPaidPrize);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
@@ -34,9 +35,10 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
             return results;
         }
         // The game expects position 1 for the leader, while the backend counts from 0.
-        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.Position(call.Session, LeagueBoardNames[(int)tier],
+        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.GetPosition(call.Session,
+            LeagueBoardNames[(int)tier],
             week, call.Player.Id, out results.LeaguePlayerCount);
-        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.Position(call.Session, "PrizeMoney", week,
+        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.GetPosition(call.Session, "PrizeMoney", week,
             call.Player.Id, out results.GlobalPlayerCount);
         results.PlayerFriendsPosition =
             call.Server.Leaderboards.FindPlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
@@ -91,5 +93,5 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>
-        call.Server.Leaderboards.Info(call, request.playfabID);
+        call.Server.Leaderboards.GetPlayerInfo(call, request.playfabID);
 }

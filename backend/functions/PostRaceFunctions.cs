@@ -59,7 +59,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
             throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
-        if (RaceResultProcessor.Waiting(call) != null) return;
+        if (RaceResultProcessor.FindUnsettledOutcome(call) != null) return;
         var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         // The player has no ticket for a race, so his game has probably sent this result
         // twice: the ticket is removed when the result is stored. Ignore the repetition.
@@ -79,7 +79,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     public static void StoreOutcome(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome)
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
-        if (RaceResultProcessor.Waiting(call) != null) RaceResultProcessor.SettleLastRace(call);
+        if (RaceResultProcessor.FindUnsettledOutcome(call) != null) RaceResultProcessor.SettleLastRace(call);
         outcome.Event = ticket.Event;
         outcome.EventNumber = ticket.EventNumber;
         outcome.Day = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));

@@ -62,7 +62,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
         call.Player.Set(PrivateDataKeys.EntryFee, result.Fee = fee);
-        return WithBalances(result);
+        return AddBalances(result);
     }
 
     /// <exception cref="RefusedException">The player can't enter this kind of race now.</exception>
@@ -93,9 +93,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents:
                 throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var eventData = WeeklyEventFunctions.Running(call.Server)
+                var eventData = WeeklyEventFunctions.GetRunningEvent(call.Server)
                     ?? throw new RefusedException("There is no event at the moment.");
-                if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime,
+                if (!EventSchedule.HasRaceLeft(call.Server.TitleData.GetEvent(call.Now), eventData.waitTime,
                     call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"),
                     call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
@@ -209,7 +209,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             RefundFee();
             call.Player.Remove(PrivateDataKeys.RaceTicket);
         }
-        return WithBalances(new() { Fee = FindPaidFee(call.Player) });
+        return AddBalances(new() { Fee = FindPaidFee(call.Player) });
     }
 
     /// <summary>
@@ -231,7 +231,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         return !fee.IsFree();
     }
 
-    private PayForRaceResult WithBalances(PayForRaceResult result)
+    private PayForRaceResult AddBalances(PayForRaceResult result)
     {
         result.MN = call.Player.Money;
         result.PT = call.Player.Tokens;

@@ -58,7 +58,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         return
         [
             .. request.players.DistinctBy(entry => entry.id)
-                .Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id),
+                .Select(entry => RaceTeamBuilder.CreateRaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id),
                     call.CareerProgress.Series, race))
         ];
     }

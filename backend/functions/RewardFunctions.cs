@@ -75,13 +75,14 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
-        calendar.AdIndex = AdvertFunctions.Days(call)
+        calendar.AdIndex = AdvertFunctions.GetDailyLoginRewards(call)
             .Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex)
             .Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
-    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions.Days(call)
+    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions
+        .GetDailyLoginRewards(call)
         .Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for the shop: the daily deals and the contents of purchases.</summary>
 public sealed class ShopFunctions(ServerFunctionCall call) : IShopFunctions
 {
-    public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.Deals(call);
+    public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.GetDeals(call);
 
     /// <summary>Does nothing, because the purchase itself has already stored that the deal was used.</summary>
     public void Store_PurchasedDeal(RequestPurchasedDeal request) { }

@@ -32,7 +32,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         player.Get(PrivateDataKeys.Archive<Dictionary<string, List<TournamentRaceResult>>>(
             PlayerDataKeys.TOURNAMENT_DATA));
 
-    public static TournamentRosterData Roster(GameServer server, int id) =>
+    public static TournamentRosterData GetRoster(GameServer server, int id) =>
         server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
     // ---- racing ----
@@ -45,7 +45,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raceCount = GetResults(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (RaceResultProcessor.Waiting(call)?.Tournament is { } race
+        if (RaceResultProcessor.FindUnsettledOutcome(call)?.Tournament is { } race
             && (race.Tournament, race.Day) == (now.ID, now.DayIndex))
             raceCount++;
         return raceCount >= RacesPerDay ? "You have already driven both of today's races." : null;
@@ -60,7 +60,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     {
         var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
         var table = call.Content.Points(
-            (GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
+            (GameEnums.PointsDistribution)GetRoster(call.Server, day.RosterID).pointsDistribution)!;
         var race = new TournamentRaceScore
         {
             Tournament = day.ID, Day = day.DayIndex,
@@ -131,7 +131,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// Chooses the computer teams for a tournament race: those whose points are
     /// closest to the player's. The better their place, the better their car.
     /// </summary>
-    public static string[] Field(ServerFunctionCall[] players, ChampionshipData championship, int count, Dice random)
+    public static string[] ChooseComputerTeams(ServerFunctionCall[] players, ChampionshipData championship, int count,
+        Dice random)
     {
         var firstPlayer = players[0];
         var today = TournamentSchedule.At(firstPlayer.Now);
@@ -139,12 +140,12 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var own = firstPlayer.Player.Statistics.Get(LeaderboardName, today.ID);
         var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team =>
             TournamentTeams.HasRaceLeftToday(team, today.ID, firstPlayer.Now, opponentResults)
-            && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
+            && !Array.Exists(players, player => player.Player.Name == TournamentTeams.GetName(team))).ToArray();
         random.Shuffle(teams);
         int[] field =
         [
             .. teams.OrderBy(team =>
-                    Math.Abs(TournamentTeams.Points(team, today.ID, firstPlayer.Now, opponentResults) - own))
+                    Math.Abs(TournamentTeams.GetPoints(team, today.ID, firstPlayer.Now, opponentResults) - own))
                 .Take(count)
                 .Order()
         ];
@@ -170,7 +171,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             GetTournamentProgress(call.Player).LastCollectedTournamentID);
 
     private int FindTournamentWithUnpaidPrize() =>
-        LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
+        LeaderboardPrizePayments.FindOldestUnpaidPeriod(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()
     {
@@ -183,7 +184,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
         }
-        results.PlayerTournamentPosition = call.Server.Leaderboards.Position(call.Session, LeaderboardName, tournament,
+        results.PlayerTournamentPosition = call.Server.Leaderboards.GetPosition(call.Session, LeaderboardName,
+            tournament,
             call.Player.Id, out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;

@@ -10,10 +10,10 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 {
     public const string LeaderboardName = "EventPoints";
 
-    private static EventData GetCurrentEvent(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
+    private static EventData GetCurrentEvent(GameServer server) => server.TitleData.GetEvent(server.Clock.UtcNow);
 
     /// <returns>The running event; null if there is none.</returns>
-    public static EventChampionshipData? Running(GameServer server) =>
+    public static EventChampionshipData? GetRunningEvent(GameServer server) =>
         GetCurrentEvent(server) is { state: EventData.State.Running } now
             ? FindChampionship(server.Content, now.data.id)
             : null;
@@ -28,7 +28,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// Whether a race of the event can still begin. On the last day, races have to begin
     /// some time before the end, so that nobody scores after the prizes have been paid.
     /// </summary>
-    public static bool CanRaceBegin(ServerFunctionCall call) => Running(call.Server) != null
+    public static bool CanRaceBegin(ServerFunctionCall call) => GetRunningEvent(call.Server) != null
         && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
             || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - GraceSecondsAfterStartDeadline)
             <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
@@ -50,7 +50,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int GetTodaysRaceIndex(GameServer server) =>
-        Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
+        GetRunningEvent(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
 
     /// <summary>
     /// Whether the player has raced in an event today. A race counts
@@ -58,7 +58,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public static bool HasRacedToday(ServerFunctionCall call) =>
         call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay == call.Day
-        || (RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day);
+        || (RaceResultProcessor.FindUnsettledOutcome(call) is { Event: > 0 } race
+            && (race.Day ?? call.Day) == call.Day);
 
     /// <summary>
     /// Stores that the player has raced in the event today, although he has given up the
@@ -77,7 +78,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
-        var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0
+        var team = GetRunningEvent(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0
             && request.teamIndex < eventData.teamIds.Length
                 ? Array.Find(call.Content.WeeklyEvents.EventsTeamsData,
                     team => team.teamID == eventData.teamIds[request.teamIndex])
@@ -123,7 +124,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// Whether the player races with a team that an event lends, instead of his own drivers and their strategies.
     /// </summary>
     public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) =>
-        mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
+        mode == GameModes.Event && GetRunningEvent(call.Server)?.hasTeamSelect == true;
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
     public static TeamSerialized? FindLentTeam(PlayerRecord player) =>
@@ -212,7 +213,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lastPlayedEvent = call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
         var prize = new EventCosmeticRewards();
         if (lastPlayedEvent.collectedLeaderboardVersion == lastPlayedEvent.lastPlayedLeaderboardVersion
-            || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number
+            || (GetRunningEvent(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number
                 == lastPlayedEvent.lastPlayedLeaderboardVersion))
             return prize;
         lastPlayedEvent.collectedLeaderboardVersion = lastPlayedEvent.lastPlayedLeaderboardVersion;
@@ -225,7 +226,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         if (paid.Contains(lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);
 
-        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName,
+        var place = call.Server.Leaderboards.GetPosition(call.Session, LeaderboardName,
             lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards,
             rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);

@@ -251,7 +251,7 @@ public sealed partial class PlayerRecord
     {
         Name = name;
         _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name,
-            PlayerChosenNameRules.Key(name));
+            PlayerChosenNameRules.GetComparisonKey(name));
     }
 
     public void SetAvatar(string url)

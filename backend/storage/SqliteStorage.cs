@@ -212,7 +212,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id",
             row => (row.GetString(0), row.GetString(1))))
         {
-            var key = PlayerChosenNameRules.Key(name);
+            var key = PlayerChosenNameRules.GetComparisonKey(name);
             // Two players may have the same key now, for example if their names differ only in an accent. Both keep
             // their names, but keys must be unique, so the ID of the player who joined later is added to his key.
             if (!takenNameKeys.Add(key)) takenNameKeys.Add(key = $"{key}/{id}");

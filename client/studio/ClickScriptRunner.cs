@@ -391,7 +391,7 @@ public sealed class ClickScriptRunner(
     {
         var now = Services.Current.Clock.UtcNow;
         var then = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(1).AddHours(6);
-        while (FaultyBackend.Server.TitleData.Event(then).data.name != name)
+        while (FaultyBackend.Server.TitleData.GetEvent(then).data.name != name)
         {
             then = then.AddDays(7);
             if (then > now.AddYears(1)) throw new InvalidDataException($"There is no event {name}.");

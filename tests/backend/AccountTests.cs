@@ -377,13 +377,13 @@ public class AccountTests
         var interview = "";
         career.EditAccount(account =>
         {
-            interview = DilemmaFunctions.Interview(account)!.Dilemma.text;
-            Assert.True(account.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
+            interview = DilemmaFunctions.StartInterview(account)!.Dilemma.text;
+            Assert.True(account.GetCosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             account.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.RestartServer();
         career.EditAccount(account =>
-            Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+            Assert.Contains($"{wonCosmetic.cosmeticID}", account.GetCosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text,
             career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }

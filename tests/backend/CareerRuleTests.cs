@@ -231,7 +231,8 @@ public class CareerRuleTests
             .. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
                 .Count(race =>
                     VLTShared.Json
-                        .Read<VLTShared.TeamRaceStats>(RaceTeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck)
+                        .Read<VLTShared.TeamRaceStats>(
+                            RaceTeamBuilder.CreateRaceDeck(id, team, 3, (ulong)race).RaceDeck)
                         .Car2Stats!.REL < 50))
         ];
         Assert.InRange(unreliableCarCounts[0], 15, 45);

@@ -27,7 +27,7 @@ public class NewsTests
             Assert.InRange(news.Count(item => seenNewsIds.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news, and the days left that the game's pages show, are correct.
-            var eventData = career.Server.TitleData.Event(career.Clock.UtcNow);
+            var eventData = career.Server.TitleData.GetEvent(career.Clock.UtcNow);
             var seasonPass = career.Server.TitleData.GetSeasonPass(day);
             Assert.All(GetNumbersInNewsTexts(NewsTopic.EventBegins),
                 days => Assert.Equal(eventData.daysUntilEnd, days));

@@ -87,7 +87,7 @@ public class TournamentTests
             career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, day).AddHours(6));
             var match = Race(career, 1, 2);
             Assert.Equal(
-                TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
+                TournamentFunctions.GetRoster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
                     .races[day].circuit, match.Circuit);
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
@@ -125,7 +125,7 @@ public class TournamentTests
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames =
         [
-            .. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name),
+            .. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.GetName),
             .. ServerLeaderboards.EventTeamNames
         ];
         career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20)
@@ -139,10 +139,10 @@ public class TournamentTests
         using var career = CreateTournamentCareer(out _);
         career.EditAccount(account =>
         {
-            account.Player.Rename(TournamentTeams.Name(60));
+            account.Player.Rename(TournamentTeams.GetName(60));
             for (ulong seed = 1; seed < 100; seed++)
                 Assert.DoesNotContain(account.Player.Name,
-                    TournamentFunctions.Field([account],
+                    TournamentFunctions.ChooseComputerTeams([account],
                             account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed))
                         .Select(ComputerTeams.GetTeamName));
         });

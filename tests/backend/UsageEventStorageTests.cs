@@ -15,7 +15,7 @@ public sealed class UsageEventStorageTests : IDisposable
         + "\",\"session_id\":\"s\"},\"events\":"
         + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
 
-    private List<StoredUsageEvent> StoredEvents => _career.Server.Storage.Transaction(UsageEventCollector.All);
+    private List<StoredUsageEvent> StoredEvents => _career.Server.Storage.Transaction(UsageEventCollector.GetEvents);
 
     [Fact]
     public void Usage_events_are_stored_once_and_deleted_on_request()

@@ -72,7 +72,7 @@ public sealed class CountAnalyticsEventsCommand : ISimCommand
 
     private static void Print(SqliteStorage storage)
     {
-        var events = storage.Transaction(UsageEventCollector.All);
+        var events = storage.Transaction(UsageEventCollector.GetEvents);
         foreach (var kind in events.GroupBy(entry => entry.Type).OrderByDescending(kind => kind.Count()))
             Console.WriteLine($"{kind.Count(),7}  {kind.Key}");
         foreach (var hour in events.GroupBy(entry => entry.At.ToString("yyyy-MM-dd HH:00")))

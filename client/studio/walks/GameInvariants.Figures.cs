@@ -347,7 +347,7 @@ public static partial class GameInvariants
         var tournamentStores = Backend.TitleData.GetTournamentStores(now);
         yield return DayAndWeekCalculator.GetDayStart(day + tournamentStores.longStoreLength
             - tournamentStores.longStoreDayIndex);
-        var eventData = server.TitleData.Event(now).data;
+        var eventData = server.TitleData.GetEvent(now).data;
         yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS);
         yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();

@@ -15,7 +15,7 @@ public sealed class UsageEventTests : IDisposable
     private static T QueryStorage<T>(Func<IDatabaseSession, T> query) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
 
-    private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.All);
+    private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.GetEvents);
 
     /// <summary>
     /// Whether the event is about the code that sends usage events, not about the player.
@@ -84,12 +84,12 @@ public sealed class UsageEventTests : IDisposable
         using var service = new BackendService(server, 0);
         At(null, () => UsageConsent.SetConsent(true));
         At(service.Address, () => { });
-        Assert.Empty(server.Storage.Transaction(UsageEventCollector.All));
+        Assert.Empty(server.Storage.Transaction(UsageEventCollector.GetEvents));
         At(service.Address, () => UsageConsent.SetConsent(true));
-        Assert.NotEmpty(server.Storage.Transaction(UsageEventCollector.All));
+        Assert.NotEmpty(server.Storage.Transaction(UsageEventCollector.GetEvents));
         At(null, () => UsageConsent.SetConsent(false));
         At(service.Address, () => UsageConsent.SetConsent(false));
-        Assert.Empty(server.Storage.Transaction(UsageEventCollector.All));
+        Assert.Empty(server.Storage.Transaction(UsageEventCollector.GetEvents));
 
         void At(string? address, Action changeConsent)
         {

@@ -262,7 +262,7 @@ public class GarageTests : InterfaceTest
 
         OpenScreen(UIScreenType.EditProfileScreen);
         var other = GetStoredValue(account =>
-            account.Cosmetics(CosmeticType.motto).First(id => id != account.Player.Cosmetics["motto"]));
+            account.GetCosmetics(CosmeticType.motto).First(id => id != account.Player.Cosmetics["motto"]));
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
         Assert.True(RunUntil(() => GetStoredValue(account => account.Player.Cosmetics["motto"]) == other));
 
