@@ -137,7 +137,7 @@ public static class WeeklyStrategyBans
     {
         var bannedStrategies = new HashSet<string>();
         if (series >= 1) bannedStrategies.Add(GetPublicBan(call.Server, call.Session, call.Week).BannedPublicStratId);
-        if (series >= 6)
+        if (call.Content.Series(series) is { EndGame: true })
             bannedStrategies.UnionWith(GetTopTierBans(call.Server, call.Session, call.Week).BannedT7Strats
                 .Select(bannedStrategy => bannedStrategy.BannedStratId));
         return bannedStrategies;

@@ -444,7 +444,7 @@ public sealed class AppNotifications
     private bool CanScheduleSpecial24HourNotification()
     {
         var progress = Game.instance.player.playerChampionshipData;
-        if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5
+        if (progress?.currentChampionship is not { } championship || Game.instance.playerRank.IsInEndGame()
             || progress.shouldShowSeriesSelect)
             return false;
         if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)

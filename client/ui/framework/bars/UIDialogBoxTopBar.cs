@@ -64,7 +64,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             materialsObject.SetActive(settings.showMaterials);
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && Game.IsActive()
-                && Game.instance.player.playerChampionshipData.currentSeriesID == 6);
+                && Game.instance.playerRank.IsInEndGame());
         }
         mIsInQueue = Game.IsActive() && Game.instance.raceQueueManager.isInQueue;
         raceCountdownObject.SetActive(mIsInQueue);

@@ -244,7 +244,7 @@ public class UITopBar : UIBarBase
         tournamentTokensObject.SetActive(settings.showTournamentToken);
         tournamentStandingsButton.SetActive(settings.showTournamentStandings);
         instantResearchTokensObject.SetActive(settings.showInstantResearchToken
-            && game?.player.playerChampionshipData.currentSeriesID == 6);
+            && game?.playerRank.IsInEndGame() == true);
         staffObject.SetActive(settings.showStaff && game != null && Headquarters.IsOpen);
         materialsObject.SetActive(settings.showMaterials);
         buildPointsObject.SetActive(settings.showBuildPoints);

@@ -296,8 +296,7 @@ public class PreferencesScreen : UIScreen
 
     private void SetupHideTeamInfo()
     {
-        hideStrategiesObject.SetActive(Game.IsLoaded
-            && Game.instance.player.playerChampionshipData.currentSeriesID == 6);
+        hideStrategiesObject.SetActive(Game.IsLoaded && Game.instance.playerRank.IsInEndGame());
         hideStrategiesToggle.SetWithoutEvent(Model.AreStrategiesHiddenFromRivals);
     }
 

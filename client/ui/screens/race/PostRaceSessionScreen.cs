@@ -199,7 +199,7 @@ public class UITyreHistoryWidget : UIElement
             if (result.teamFrontend is OpponentTeam { isBot: true } bot
                 && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
             {
-                if (game.player.playerChampionshipData.currentSeriesID >= 6)
+                if (game.playerRank.IsInEndGame())
                     bot.mHideData = true;
                 else
                     ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
