@@ -273,7 +273,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 participants = Array.FindAll(participants,
                     participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
             if (participants.Length == 0) throw new NoEligiblePlayersException();
-            var match = ChooseRace(id, criteria, participants, out var teams);
+            var match = CreateMatchSetup(id, criteria, participants, out var teams);
             var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
             foreach (var participant in participants)
             {
@@ -307,8 +307,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return match;
         });
 
+    /// <summary>Sets up a match: chooses its circuit, rules, opponents and weather, and builds the teams.</summary>
     /// <param name="opponentTeams">The teams as every player sees them.</param>
-    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerFunctionCall[] players,
+    private MatchSetup CreateMatchSetup(string id, MatchCriteria criteria, ServerFunctionCall[] players,
         out List<OpponentData> opponentTeams)
     {
         var content = server.Content;
@@ -316,40 +317,95 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var random = new Dice(seed);
         var series = content.Series(criteria.Series)
             ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
-        var progress = players[0].CareerProgress;
-        var championshipId = criteria.Championship;
-        if (championshipId < 0)
-            championshipId = progress.HasJoinedSeries ? progress.Championship : series.Championships[0];
-        var championship = content.Championship(championshipId)!;
+        var championship = FindChampionship(criteria, series, players[0].CareerProgress);
         var tournament = criteria.Mode == GameModes.Tournament
             ? TournamentFunctions.GetRoster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
             : null;
         var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.GetRunningEvent(server) : null;
-        var raceCalendar = tournament?.races ?? eventData?.races;
-        raceCalendar ??= championship.Races.Count > 0
-            ? championship.Races
-            : content.Championship(series.Championships[0])!.Races;
-        ChampionshipData.CircuitAndLayout race;
-        if (criteria.Lobby is { Details: var roomDetails })
-            race = new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout };
-        else if (criteria.Race >= 0 && criteria.Race < raceCalendar.Count)
-            race = raceCalendar[criteria.Race];
-        else
-            race = random.Pick(raceCalendar);
+
+        var raceCalendar = tournament?.races ?? eventData?.races ?? GetRaceCalendar(championship, series);
+        var race = ChooseRace(criteria, raceCalendar, random);
         var circuit = _circuits.Value.Find(race.circuit, race.layout)
             ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset
             ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0
                 ? championship.Ruleset
                 : series.Ruleset));
+        var teamIds = ChooseTeams(players, championship, tournament != null, random);
+        var teams = BuildTeams(teamIds, players, series, eventData, out opponentTeams);
 
-        var computerTeamIds = tournament != null
-            ? TournamentFunctions.ChooseComputerTeams(players, championship, MaxTeamsPerRace - players.Length, random)
+        var match = new MatchSetup
+        {
+            Id = id,
+            Criteria = criteria,
+            Seed = seed,
+            Circuit = race.circuit,
+            Layout = race.layout,
+            Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
+            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options),
+            Ruleset = ruleset?.id ?? 1,
+            Rules = [.. ruleset?.ParseRuleFlags() ?? []],
+            SimulationBalancingFileName = ruleset?.designDataXML ?? "",
+            WeatherCurve = ChooseWeather(circuit, random,
+                eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
+            ComputerTeamSkillLevels =
+                Array.ConvertAll(teamIds, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
+            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams,
+                team => new[]
+                    { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
+            TeamsJson = Json.Write(teamIds
+                .Zip(teams, (id, team) => RaceTeamBuilder.CreateRaceDeck(id, team, criteria.Series, seed)).ToArray()),
+        };
+        match.Teams =
+            AssignRivalsAndSponsorTargets(teamIds, match, GetSponsorTargetOffset(criteria, championship, series));
+        return match;
+    }
+
+    private ChampionshipData FindChampionship(MatchCriteria criteria, SeriesData series,
+        PlayerChampionshipData progress)
+    {
+        var id = criteria.Championship;
+        if (id < 0) id = progress.HasJoinedSeries ? progress.Championship : series.Championships[0];
+        return server.Content.Championship(id)!;
+    }
+
+    private List<ChampionshipData.CircuitAndLayout> GetRaceCalendar(ChampionshipData championship, SeriesData series) =>
+        championship.Races.Count > 0
+            ? championship.Races
+            : server.Content.Championship(series.Championships[0])!.Races;
+
+    /// <summary>
+    /// The race that the room has chosen, or the given one from the calendar. Without either, a random one from there.
+    /// </summary>
+    private static ChampionshipData.CircuitAndLayout ChooseRace(MatchCriteria criteria,
+        List<ChampionshipData.CircuitAndLayout> raceCalendar, Dice random)
+    {
+        if (criteria.Lobby is { Details: var roomDetails })
+            return new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout };
+        return criteria.Race >= 0 && criteria.Race < raceCalendar.Count
+            ? raceCalendar[criteria.Race]
+            : random.Pick(raceCalendar);
+    }
+
+    /// <summary>The IDs of the players and of the computer teams that fill the other places, in random order.</summary>
+    private static string[] ChooseTeams(ServerFunctionCall[] players, ChampionshipData championship, bool isTournament,
+        Dice random)
+    {
+        var computerTeamCount = MaxTeamsPerRace - players.Length;
+        var computerTeamIds = isTournament
+            ? TournamentFunctions.ChooseComputerTeams(players, championship, computerTeamCount, random)
             : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(computerTeamIds);
-        string[] ids =
-            [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(MaxTeamsPerRace - players.Length)];
+        string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(computerTeamCount)];
         random.Shuffle(ids);
+        return ids;
+    }
+
+    /// <param name="opponentTeams">The teams as every player sees them.</param>
+    private RaceTeam[] BuildTeams(string[] ids, ServerFunctionCall[] players, SeriesData series,
+        EventChampionshipData? eventData, out List<OpponentData> opponentTeams)
+    {
+        var content = server.Content;
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
         var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true
@@ -358,7 +414,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 .Where(team => !Array.Exists(players,
                     player => player.Player.Get(PlayerDataKeys.PLAYER_EVENT_LIVERY_ID) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
-        var teams = Array.ConvertAll(ids, id =>
+        return Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
             var deck = own == null || eventData == null ? null : WeeklyEventFunctions.FindLentTeam(own.Player);
@@ -374,36 +430,15 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             if (eventTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = eventTeam.liveryID;
             return team;
         });
-        var plan = new MatchSetup
-        {
-            Id = id,
-            Criteria = criteria,
-            Seed = seed,
-            Circuit = race.circuit,
-            Layout = race.layout,
-            Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
-            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options),
-            Ruleset = ruleset?.id ?? 1,
-            Rules = [.. ruleset?.ParseRuleFlags() ?? []],
-            SimulationBalancingFileName = ruleset?.designDataXML ?? "",
-            WeatherCurve = ChooseWeather(circuit, random,
-                eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
-            ComputerTeamSkillLevels = Array.ConvertAll(ids, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
-            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams,
-                team => new[]
-                    { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
-            TeamsJson = Json.Write(ids
-                .Zip(teams, (id, team) => RaceTeamBuilder.CreateRaceDeck(id, team, criteria.Series, seed)).ToArray()),
-        };
+    }
 
-        // A sponsor's target takes into account whether the championship has a reversed
-        // grid. Outside a championship, only races with a normal grid have a target. So
-        // use that of the series' first championship, which has a normal grid, too.
-        var championshipForSponsorTarget = criteria.Mode == GameModes.Championship
-            ? championship
-            : content.Championship(series.Championships[0])!;
-        plan.Teams = AssignRivalsAndSponsorTargets(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
-        return plan;
+    private int GetSponsorTargetOffset(MatchCriteria criteria, ChampionshipData championship, SeriesData series)
+    {
+        if (criteria.Mode == GameModes.Championship) return championship.SponsorObjectiveOffset;
+        // The offset takes into account whether the championship has a reversed grid. Outside a
+        // championship, only races with a normal grid have a target. So use the offset of the
+        // series' first championship, which has a normal grid, too.
+        return server.Content.Championship(series.Championships[0])!.SponsorObjectiveOffset;
     }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
