@@ -200,10 +200,7 @@ public sealed class Shop
     private static double GetPricePerDay(ShopItem membership) =>
         membership.Prices.Values.Single() / (double)membership.Days;
 
-    /// <summary>
-    /// Gives the player the contents of a bought item. His game asks for the contents in a later
-    /// request, but only to show them. So he gets everything even if that request fails.
-    /// </summary>
+    /// <summary>Gives the player the contents of a bought item, and lists them in the reply.</summary>
     private static void GiveContents(ServerFunctionCall call, ShopItem item, PurchaseReply reply)
     {
         var bundle = item.Details.B ?? new();

@@ -10,8 +10,8 @@ namespace Engine;
 public sealed class NoDisplayException(string message) : Exception(message);
 
 /// <summary>
-/// Shows a world in a window of the desktop and passes the input to it. Runs 30 logic frames a second, and
-/// draws as many frames as the display can show. The 3D scene and the interface share one graphics context.
+/// Shows a world in a window of the desktop and passes the input to it. Runs 30 logic frames
+/// a second, and draws up to 60. The 3D scene and the interface share one graphics context.
 /// </summary>
 public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 {

@@ -2,6 +2,7 @@ namespace VLTShared;
 
 // The messages for logging in to a match server and joining its race queue.
 
+/// <summary>Whether a player who logs in has a match. <c>Successfull</c>: he is in none, and waits for none.</summary>
 public enum RSPAuthSuccessStatus { Successfull, AlreadyInQueue, MatchInProgress }
 
 public enum RSPAuthErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable }

@@ -123,6 +123,7 @@ public sealed class MessageProcessor
             case MessageType.WRAPPER_event_OnPlayerDisconnect or MessageType.WRAPPER_event_OnPlayerReconnect:
                 HandleConnectionChange(type == MessageType.WRAPPER_event_OnPlayerDisconnect, packet);
                 return;
+            // Match passes on the players' debug commands only if this is a development server.
             case MessageType.DEBUG_command_SetSimSpeed when ValidatePacketFromPlayer(packet) != null:
                 MultiplayerDebug.SetSpeed((MultiplayerDebug.Speed)packet.Read<NetworkMessage>().ReadMessageAsShort());
                 return;
