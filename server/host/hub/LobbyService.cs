@@ -64,7 +64,6 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is
                     { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
-        if (type is < MessageType.GROUP_command_CreateGroup or > MessageType.GROUP_response_Kicked) return false;
         switch (type)
         {
             case MessageType.GROUP_command_CreateGroup:
@@ -109,7 +108,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID);
                 return true;
             default:
-                return true;
+                return false;
         }
     }
 
