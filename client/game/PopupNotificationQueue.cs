@@ -365,7 +365,7 @@ public sealed class PopupNotificationQueue
         // in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             ShowResultMessage(
-                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
+                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizes(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
                 PostRaceRewards.ProcessRewards, Texts.Ok);
 
         static void ShowResultMessage(string text, Action onConfirmed, string buttonText) =>
@@ -388,9 +388,17 @@ public sealed class PopupNotificationQueue
                 $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
         }
 
-        static string FormatPrizeMoney(RewardsDelta award) => award.MN is > 0 and var money
-            ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}"
-            : "";
+        static string FormatPrizes(RewardsDelta award)
+        {
+            string[] prizes =
+            [
+                award.MN is > 0 and var money ? GameUtility.Cash(money, true) : "",
+                award.TT is > 0 and var tokens ? $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" : "",
+                award.EC is > 0 and var stars ? $"{UIConstants.EVENT_CURRENCY_ICON} +{stars}" : "",
+            ];
+            var text = string.Join("  ", prizes.Where(prize => prize.Length > 0));
+            return text.Length > 0 ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), text)}" : "";
+        }
 
         static string FormatFoundMaterials(AwardDevelopmentCurrencyData? award)
         {
