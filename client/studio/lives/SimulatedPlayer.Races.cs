@@ -10,7 +10,7 @@ public sealed partial class SimulatedPlayer
     /// What can go wrong on the way into a race. Two of them are there twice, because they often have no effect.
     /// </summary>
     public static readonly string[] TroublesBeforeRace =
-        ["uploading", "uploading", "flickering", "flickering", "disconnected", "reopening"];
+        ["uploading", "uploading", "flickering", "flickering", "disconnected", "reopening", "returning"];
 
     /// <summary>The room in which the player was the host, and what he last chose there for the next race.</summary>
     private (string? RoomLink, string Choice) _hostChoice;
@@ -127,16 +127,19 @@ public sealed partial class SimulatedPlayer
                 SetConnectionFault("good");
                 Wait(60);
                 break;
-            case "reopening":
-                // The player opens his game again during the race, and has no connection on the way back.
+            case "reopening" or "returning":
+                // The player opens his game again during the race. On the way back, one of the servers doesn't answer.
                 DriveRace(5);
                 CloseGame(isGameKilled: true);
                 Start();
                 World.RunUntil(() => App.instance.stateManager.currentState is ReconnectingGameAppState, 300);
-                _serverConnection.CareerServerConnection = ConnectionState.Offline;
+                if (trouble == "reopening")
+                    _serverConnection.CareerServerConnection = ConnectionState.Offline;
+                else
+                    SetConnectionFault("dead");
                 Wait(20);
-                _serverConnection.CareerServerConnection = ConnectionState.Good;
-                Wait(5);
+                RestoreConnections();
+                Wait(60);
                 break;
             default:
                 throw new InvalidDataException(trouble);

@@ -33,6 +33,10 @@ public sealed partial class SimulatedPlayer
     private void CheckScreen()
     {
         if (!CanReachServers) _lastOutageTime = _service.Now;
+        // Once the player was asked whether he wants to return to his race, he may stay away from it on purpose.
+        if (Dialogs.OfType<GenericConfirmationDialogBox>()
+            .Any(question => question.title.Text == Localisation.Localise(Texts.RaceStillOnTitle)))
+            CurrentRaceChecker?.MarkRaceAsLeft();
         CompareScreenWithServers();
         CheckErrorMessage();
         CheckSilentWait();
@@ -63,8 +67,14 @@ public sealed partial class SimulatedPlayer
             : $"He seems to be in a race, and is in {(race == null ? "none" : "another one")}";
     }
 
-    /// <summary>Finds a race that is on while the player is in the menus, although he hasn't left the race.</summary>
-    private string? FindMissedRace() => State == EGameState.Frontend && Dialogs.Count == 0
+    /// <summary>
+    /// Finds a race that is on while the player is in the menus, although he hasn't left
+    /// the race. An offer of the shop doesn't tell him about it, and may cover the page.
+    /// </summary>
+    private string? FindMissedRace() => State == EGameState.Frontend
+        && Dialogs.All(dialog => dialog is OpenAppBundleDialogBox)
+        && !Game.instance.popupNotificationQueue.IsNotificationInQueue(
+            PopupNotificationQueue.NotificationType.UnfinishedRace)
         && CurrentRaceChecker?.UnfinishedRace is
             { Match.Length: > 0, HasPlayerGivenUp: false, HasPlayerLeft: false }
         && _service.MatchServerHub?.GetPlayerLocation(_careerId).Race is { IsRaceFinished: false }
