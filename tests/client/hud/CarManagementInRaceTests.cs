@@ -175,12 +175,17 @@ public sealed class CarManagementInRaceTests
         run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
         var driverWidget = Display.sessionDriverWidgets[0];
         var car = driverWidget.vehicle!;
+        driverWidget.styleButton.Click();
         var simulation = RaceTestFixture.SimulatedRace;
         simulation.vehicleManager.GetVehicle(car.Number)!.performance.fuel.SetFuelLevel(1,
             simulation.sessionManager.GetLapsRemaining());
         // The message about the locked engine appears as an icon, which the reply must not wait behind.
         var fuelMessage = driverWidget.radioMessages[(int)RadioMessagesManager.Category.Fuel];
         run.RunUntil(() => car.IsEngineModeLocked && fuelMessage.isShown);
+        // A driving style that is chosen now doesn't ask for the engine mode from before.
+        driverWidget.strategyRollover.strategyButtons[(int)VLTShared.DrivingStyle.Attack].Click();
+        run.RunFrame();
+        Assert.False(fuelMessage.messageContainer.IsSelfActive);
 
         driverWidget.engineButton.Click();
         driverWidget.strategyRollover.engineModeOptions.Last(option => option.Node.IsSelfActive).button.Click();
