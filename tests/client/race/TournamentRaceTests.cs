@@ -107,8 +107,14 @@ public class TournamentRaceTests
         run.RunUntil(() => automaticEntryToggle.On);
         automaticEntryToggle.Click();
         Assert.False(automaticEntryToggle.On);
+        automaticEntryToggle.Click();
+        var question = (MastersNotificationDialogBox)UIManager.instance.dialogBoxManager.openDialogs[^1];
         Services.Current.Clock.ShiftTime(TimeSpan.FromDays(4));
         var shopScreen = run.CurrentScreen<MastersStoreScreen>();
+        // The tournament's last race has begun while the player was asked about automatic entry.
+        question.OnContinueButton();
+        Assert.False(Game.raceQueueManager.isNotifyActive);
+        run.WaitForMessage().OnContinueButton();
         run.AdvanceClock(TimeSpan.FromSeconds(1));
         Assert.True(shopScreen.longStore.Node.Active);
         UIManager.instance.OnBackButton();
