@@ -65,15 +65,30 @@ public sealed partial class GameWindow
             Raylib.SetWindowSize(placement.Width, placement.Height);
             Raylib.SetWindowPosition(placement.X, placement.Y);
         }
+        FullScreenRequest.End();
         Raylib.ToggleBorderlessWindowed();
         if (!IsFullScreen && _placement is { } left)
         {
+            _sizeRequestUpdate = _windowUpdateCount + UpdatesUntilSizeRequest;
             // If the screen that the window was on has been unplugged since, move the window to the current one.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
             if (left.IsMaximised) Raylib.MaximizeWindow();
         }
+    }
+
+    private const int UpdatesUntilSizeRequest = 30;
+    private int _sizeRequestUpdate = -1;
+
+    /// <summary>
+    /// Asks for the window's size once more, half a second after full screen has ended. Sway, a tiling desktop,
+    /// answers the library's first request with the size of the screen, so that the lower edge would be cut off.
+    /// </summary>
+    private void RepeatSizeRequest()
+    {
+        if (_windowUpdateCount == _sizeRequestUpdate)
+            Raylib.SetWindowSize(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
     }
 
     private static bool IsVisibleOn(int monitor, WindowPlacement placement)

@@ -290,8 +290,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (IsFullScreen) SetAlwaysOnTop(hasFocus);
+        if (IsFullScreen && hasFocus) FullScreenRequest.Begin();
         if (!IsFullScreen)
+        {
             _fullScreenArea = null;
+            RepeatSizeRequest();
+        }
         else if (!isMinimised && _windowUpdateCount % 20 == 0) UpdateFullScreenSize();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
