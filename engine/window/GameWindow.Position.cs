@@ -122,13 +122,12 @@ public sealed partial class GameWindow
     private static bool IsFullScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>
-    /// Keeps a full-screen window above all others while the player uses it, so that the
-    /// desktop's taskbar doesn't cover it. The library would keep it on top even after he has
-    /// switched to another window. Not needed on Windows, where the taskbar hides by itself.
+    /// Keeps a full-screen window above the Dock of a Mac while the player uses it. The library would keep it on top
+    /// even after he has switched to another window. Other desktops hide their taskbars by themselves.
     /// </summary>
     private static void SetAlwaysOnTop(bool hasFocus)
     {
-        if (hasFocus && !OperatingSystem.IsWindows())
+        if (hasFocus && OperatingSystem.IsMacOS())
             Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else
             Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
