@@ -1,4 +1,4 @@
-using System.Net;
+using System.Security;
 using Tmds.DBus.Protocol;
 
 /// <summary>The notification service of the desktop, reached over the session's message bus.</summary>
@@ -31,8 +31,9 @@ public sealed class DesktopNotifications(string? address)
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
     public async Task<ShownNotification?> Show(string title, string text) => await RunOnMessageBus(async connection =>
     {
-        // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
-        if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
+        // Escape the text if this desktop reads it as markup. Other desktops show the text as it is. Leave letters such
+        // as "ü" alone, because GNOME doesn't understand their numbers.
+        if ((await GetCapabilities(connection)).Contains("body-markup")) text = SecurityElement.Escape(text);
         var id = await connection.CallMethodAsync(CreateNotificationMessage(),
             static (message, _) => message.GetBodyReader().ReadUInt32());
         return new ShownNotification(await GetNotificationServiceID(connection), id);
