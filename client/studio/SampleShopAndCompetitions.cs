@@ -75,7 +75,8 @@ public static class SampleShopAndCompetitions
                 Card = i == 3
                     ? CosmeticLooks.GetPlayersTeamProfileCard()
                     : CosmeticLooks.GetTeamProfileCard($"team-Silver-{i}", name,
-                            new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                            new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo,
+                            isComputerTeam: true)
                         with
                         {
                             Membership = membership

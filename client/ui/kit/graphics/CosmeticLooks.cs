@@ -100,23 +100,25 @@ public static class CosmeticLooks
     /// The card of another team, as its player has designed it.
     /// Computer teams have cards in their own colours, like their cars.
     /// </summary>
+    public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection) =>
+        GetTeamProfileCard(id, name, selection, GetTeamLogo(id, name, selection), isComputerTeam: id.Contains('-'));
+
     public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection,
-        LogoLook? badge = null)
+        LogoLook logo, bool isComputerTeam)
     {
-        var logo = badge ?? GetTeamLogo(id, name, selection);
         var motto = selection.GetValueOrDefault("motto", "");
         var mottoKey = motto.Length == 0
             ? ""
             : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
         var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
-        if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
+        if (isComputerTeam) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
     public static TeamProfileCard GetTeamProfileCard(Team team) => team is not OpponentTeam other
         ? GetPlayersTeamProfileCard()
         : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData,
-                TeamBadgesAndColours.LogoOf(team))
+                TeamBadgesAndColours.LogoOf(team), other.isBot)
             with
             {
                 ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus
