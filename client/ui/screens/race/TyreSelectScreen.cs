@@ -200,7 +200,7 @@ public class UITyreScreenTyreWidget : UIElement
 }
 
 /// <summary>
-/// The current weather, the water on the track, and the next change of the weather within the range of the forecast.
+/// The current weather, the water on the track, and what changes first within the range of the forecast.
 /// </summary>
 public sealed class WeatherForecastRow(UIBuilder row)
 {
@@ -233,8 +233,13 @@ public sealed class WeatherForecastRow(UIBuilder row)
         mWaterLabel.SetActive(water > 0);
         mWaterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isRainingNow);
+        // Even if the rain stays as it is, the track gets wetter or drier.
+        var waterChange = weather.GetNormalizedTrackWaterAtNormalizedTime((float)visibleLapCount / laps)
+            - weather.GetInitialWetness();
         if (change > 0)
             Show(mNextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (Math.Abs(waterChange) > visibleLapCount * WeatherLapData.minimumChangeValue)
+            Show(mNextWeatherWidgets, 0, waterChange > 0 ? Texts.WaterIncreasing : Texts.WaterDecreasing);
         else if (visibleLapCount == laps && !isRainingNow)
             Show(mNextWeatherWidgets, 0, Texts.DryRace);
         else
