@@ -81,7 +81,11 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     /// <summary>Takes the player back to a race that is still running, or else to the home screen.</summary>
     private static void ReturnToRaceOrHome()
     {
-        if (!MultiplayerClient.instance.reconnect.TryTriggerNormalReconnect()) MultiplayerManager.GoToFrontend();
+        if (MultiplayerClient.instance.reconnect.TryTriggerNormalReconnect()) return;
+        // The room's race may have begun with his cars since his game was started. He can return to it then.
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+            .UnfinishedRace);
+        MultiplayerManager.GoToFrontend();
     }
 
     private void DisplayError(PlayWithFriendsError error)
