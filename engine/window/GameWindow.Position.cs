@@ -69,26 +69,34 @@ public sealed partial class GameWindow
         Raylib.ToggleBorderlessWindowed();
         if (!IsFullScreen && _placement is { } left)
         {
-            _sizeRequestUpdate = _windowUpdateCount + UpdatesUntilSizeRequest;
             // If the screen that the window was on has been unplugged since, move the window to the current one.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
             if (left.IsMaximised) Raylib.MaximizeWindow();
+            if (OperatingSystem.IsLinux()) _sizeRequest = (_windowUpdateCount + UpdatesUntilSizeRequest, left);
         }
     }
 
     private const int UpdatesUntilSizeRequest = 30;
-    private int _sizeRequestUpdate = -1;
+    private (int Update, WindowPlacement Placement)? _sizeRequest;
 
     /// <summary>
     /// Asks for the window's size once more, half a second after full screen has ended. Sway, a tiling desktop,
     /// answers the library's first request with the size of the screen, so that the lower edge would be cut off.
+    /// MATE sometimes misses the request to maximise the window, because it is still adding the frame.
     /// </summary>
     private void RepeatSizeRequest()
     {
-        if (_windowUpdateCount == _sizeRequestUpdate)
+        if (_sizeRequest is not { } request || _windowUpdateCount != request.Update) return;
+        if (request.Placement.IsMaximised)
+        {
+            // Sway calls its tiled windows maximised, so ask for the size here, too.
             Raylib.SetWindowSize(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+            Raylib.MaximizeWindow();
+        }
+        else
+            Raylib.SetWindowSize(request.Placement.Width, request.Placement.Height);
     }
 
     private static bool IsVisibleOn(int monitor, WindowPlacement placement)
