@@ -64,6 +64,12 @@ public sealed class SimulatedRaceView(
     public PitLaneTimeLoss PitLane => ReadFromSimulatedRace(() => PitLaneTimeLoss.Create(this, race.Race.circuitScene));
     public PitAdvisor PitAdvisor => field ??= new(this);
 
+    public int? GetLastPlaceSafeFromElimination(int lap) =>
+        Session.raceDirector.eliminationModeDirector.eliminationLapThreshold is { } safePlaceCounts
+        && lap >= 0 && lap < safePlaceCounts.Count && safePlaceCounts[lap] != -1
+            ? safePlaceCounts[lap]
+            : null;
+
     private T ReadFromSimulatedRace<T>(Func<T> readValue)
     {
         using (race.Context.Enter()) return readValue();

@@ -26,11 +26,9 @@ public sealed class PitAdvisor(IReadOnlyRace race)
             PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
-        var advice = PitAdvice.Create(race, car);
-        cachedAdvice = (now,
-            cachedAdvice.Moment.Car == car && cachedAdvice.Advice.IsEquivalentTo(advice)
-                ? cachedAdvice.Advice
-                : advice);
+        var previousAdvice = cachedAdvice.Moment.Car == car ? cachedAdvice.Advice : null;
+        var advice = PitAdvice.Create(race, car, previousAdvice);
+        cachedAdvice = (now, previousAdvice?.IsEquivalentTo(advice) == true ? previousAdvice : advice);
         return cachedAdvice.Advice;
     }
 }
@@ -47,11 +45,16 @@ public sealed class PitAdvisor(IReadOnlyRace race)
 /// If the car doesn't stop then: the lap at whose end it stops
 /// instead, and for which tyres; null if it doesn't stop again.
 /// </param>
+/// <param name="EliminationCostSeconds">
+/// Seconds that were subtracted from <paramref name="GainedSeconds"/>
+/// because the car could be eliminated after the stop.
+/// </param>
 public sealed record PitAdvice(
     float GainedSeconds,
     int NextStopLap,
     TyrePlan PlanAfterStop,
-    (int Lap, Compound Tyres)? AlternativeLaterStop)
+    (int Lap, Compound Tyres)? AlternativeLaterStop,
+    float EliminationCostSeconds = 0)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
@@ -60,6 +63,9 @@ public sealed record PitAdvice(
     public bool IsStopDue => GainedSeconds > TyrePlan.MinSecondsGainedByStop;
 
     public bool ShouldPostponeStop => GainedSeconds < -NoticeableLossSeconds;
+
+    /// <summary>Whether to stop now, although the car could be eliminated after that.</summary>
+    public bool ShouldRiskElimination => IsStopDue && EliminationCostSeconds > 0;
 
     /// <summary>
     /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
@@ -126,7 +132,14 @@ public sealed record PitAdvice(
             TyreSet.GetNameKey(Tyres));
     }
 
-    public static PitAdvice Create(IReadOnlyRace race, ICarView car)
+    /// <summary>
+    /// Seconds that a stop has to gain in addition if the car would be eliminated on the same lap, which no stop is
+    /// worth, or on the next one. In test races, cars that followed this advice survived longer and won more points.
+    /// </summary>
+    private const float ImmediateEliminationCostSeconds = 100, LikelyEliminationCostSeconds = 10;
+
+    /// <param name="previousAdvice">The car's last advice; null if it had none.</param>
+    public static PitAdvice Create(IReadOnlyRace race, ICarView car, PitAdvice? previousAdvice)
     {
         var orders = car.DriverOrderReceiver!;
         var pitLaneTimeLoss = race.PitLane;
@@ -149,11 +162,32 @@ public sealed record PitAdvice(
             nextStop.LapsAfterStop == 1 || (car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f)
                 ? TyrePlan.EarlyStopCostSeconds
                 : 0;
-        var gainedSeconds = stayOutResult.Seconds - extraSecondsToGain - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
-            - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
+        var eliminationCostSeconds = GetEliminationCostSeconds(race, car, nextStop.StopLap, crewWorkSeconds,
+            previousAdvice?.EliminationCostSeconds ?? 0);
+        var gainedSeconds = stayOutResult.Seconds - extraSecondsToGain - eliminationCostSeconds
+            - pitLaneTimeLoss.GetPitLaneLossSeconds(car) - crewWorkSeconds
+            - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan,
             stayOutResult.Laps < nextStop.LapsAfterStop
                 ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps))
-                : null);
+                : null, eliminationCostSeconds);
+    }
+
+    private static float GetEliminationCostSeconds(IReadOnlyRace race, ICarView car, int stopLap, float crewWorkSeconds,
+        float previousCostSeconds)
+    {
+        // The pit boxes are before the finish line, so the car already loses places on the lap at whose end it stops.
+        var lastSafePlaceOnStopLap = race.GetLastPlaceSafeFromElimination(stopLap - 1);
+        var lastSafePlaceOnNextLap = race.GetLastPlaceSafeFromElimination(stopLap);
+        if (lastSafePlaceOnStopLap == null && lastSafePlaceOnNextLap == null) return 0;
+        var position = PitForecast.Create(race, car, crewWorkSeconds).Position;
+        return IsInDanger(lastSafePlaceOnStopLap, ImmediateEliminationCostSeconds) ? ImmediateEliminationCostSeconds
+            : IsInDanger(lastSafePlaceOnNextLap, LikelyEliminationCostSeconds) ? LikelyEliminationCostSeconds
+            : 0;
+
+        // The forecast place often changes by one and back. So that the advice doesn't
+        // change with it, a danger is only over when there is a place to spare.
+        bool IsInDanger(int? lastSafePlace, float costSeconds) =>
+            position > lastSafePlace - (previousCostSeconds >= costSeconds ? 1 : 0);
     }
 }

@@ -107,7 +107,8 @@ public readonly record struct PitLaneTimeLoss(
 /// The car right behind which this car would leave the pits; null if this car would be in the lead.
 /// </param>
 /// <param name="LastPlaceSafeFromElimination">
-/// In elimination races, the last safe place on the lap after the stop.
+/// In elimination races, the last safe place on the lap after the stop,
+/// or on the lap of the stop if the next one eliminates nobody.
 /// </param>
 /// <param name="SecondsWaitingForCrew">
 /// Seconds that the car would wait until the crew has finished
@@ -159,9 +160,9 @@ public readonly record struct PitForecast(
                 carAheadGapToLeader = gap;
             }
         }
+        var stopLap = (int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car));
         return new(seconds, position, carAhead,
-            race.GetLastPlaceSafeFromElimination(
-                (int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1),
+            race.GetLastPlaceSafeFromElimination(stopLap + 1) ?? race.GetLastPlaceSafeFromElimination(stopLap),
             secondsWaitingForCrew);
     }
 
@@ -238,10 +239,12 @@ public readonly record struct PitForecast(
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
-    public string ToRadioText()
+    /// <param name="shouldRiskElimination">See <see cref="PitAdvice.ShouldRiskElimination"/>.</param>
+    public string ToRadioText(bool shouldRiskElimination)
     {
+        var knockoutMessage = shouldRiskElimination ? Texts.RadioStopDespiteKnockout : Texts.RadioStopKnockout;
         var message = CarAhead == null ? Texts.RadioStopLead
-            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout
+            : Position > LastPlaceSafeFromElimination ? knockoutMessage
             : Texts.RadioStopCost;
         var text = Localisation.Localise(message, new StringVariableParser
         {

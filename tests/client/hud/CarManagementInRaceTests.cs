@@ -606,7 +606,7 @@ public sealed class CarManagementInRaceTests
         run.RunUntil(() => first.IsGoingToPit);
         var queued = PitForecast.Create(RaceTestFixture.View, second);
         Assert.True(queued.LossSeconds > secondsLostWithoutQueue + 2, "The other one is told before he comes in.");
-        Assert.Contains("The crew is busy", queued.ToRadioText());
+        Assert.Contains("The crew is busy", queued.ToRadioText(shouldRiskElimination: false));
         second.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.RunFrame();
@@ -632,6 +632,33 @@ public sealed class CarManagementInRaceTests
         // it. At the end of that lap, all but the first five cars are eliminated.
         RaceTestFixture.Session.mLap = 8;
         Assert.Equal(15, RaceTestFixture.View.Cars.Count(car => car.IsInEliminationDanger));
+    }
+
+    [Fact]
+    public void In_a_knockout_race_no_car_is_called_to_a_stop_that_would_eliminate_it_at_once()
+    {
+        var callCount = 0;
+        for (var seed = 1; seed <= 6; seed++)
+        {
+            var race = new VLTShared.HeadlessRace(
+                new(VLTShared.Circuit.ECircuit.Guildford, 1) { RuleSet = "Elimination", WeatherCurve = seed },
+                new VLTShared.TeamGeneratorOptions(), seed);
+            var view = new SimulatedRaceView(race);
+            race.RunToEnd(() =>
+            {
+                using var _ = race.Context.Enter();
+                foreach (var car in view.Cars)
+                {
+                    if (!car.IsPlayerCar || car.IsGoingToPit || !new NextPitStop(view, car).IsOpen) continue;
+                    var advice = PitAdvice.Create(view, car, previousAdvice: null);
+                    if (!advice.IsStopDue) continue;
+                    callCount++;
+                    var lastSafePlace = view.GetLastPlaceSafeFromElimination(advice.NextStopLap - 1) ?? 20;
+                    Assert.InRange(PitForecast.Create(view, car).Position, 1, lastSafePlace);
+                }
+            });
+        }
+        Assert.NotEqual(0, callCount);
     }
 
     [Fact]

@@ -183,7 +183,7 @@ public class UIPitOptionsWidget : UIElement
             && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap)
             : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap)
-            : pitForecast.ToRadioText();
+            : pitForecast.ToRadioText(advice.ShouldRiskElimination);
 
         // If the recommended tyres don't suit the track yet, add when they
         // will. Otherwise the player would take them for a mistake.
