@@ -1,3 +1,5 @@
+using System.Diagnostics;
+using System.Diagnostics.Metrics;
 using System.Net;
 using System.Net.Security;
 using System.Net.Sockets;
@@ -216,29 +218,85 @@ public class BackendServiceTests
         }
     }
 
+    /// <summary>
+    /// Counts the requests that services in this process have received and not yet answered. A test
+    /// can wait for them, however slow the machine is. Create the counter before the first request.
+    /// </summary>
+    private sealed class OpenRequestCounter : IDisposable
+    {
+        private readonly MeterListener _listener = new();
+        private long _count;
+
+        public OpenRequestCounter()
+        {
+            _listener.InstrumentPublished = static (instrument, listener) =>
+            {
+                if (instrument.Name == "http.server.active_requests") listener.EnableMeasurementEvents(instrument);
+            };
+            _listener.SetMeasurementEventCallback<long>((_, change, _, _) => Interlocked.Add(ref _count, change));
+            _listener.Start();
+        }
+
+        public async Task WaitUntilOpen(int count, int maxSeconds = 120)
+        {
+            for (var stopwatch = Stopwatch.StartNew(); Interlocked.Read(ref _count) != count;)
+            {
+                Assert.True(stopwatch.Elapsed.TotalSeconds < maxSeconds, $"{_count} requests are open, not {count}.");
+                await Task.Delay(10, TestContext.Current.CancellationToken);
+            }
+        }
+
+        public void Dispose() => _listener.Dispose();
+    }
+
+    /// <summary>
+    /// A transaction that locks a player's record until it is disposed, so that the player's calls have to wait.
+    /// </summary>
+    private sealed class LongTransaction : IDisposable
+    {
+        private readonly ManualResetEventSlim _hasBegun = new(), _mayEnd = new();
+        private readonly Thread _thread;
+
+        public LongTransaction(TestCareer career, string playerId)
+        {
+            _thread = new(() => career.Server.Storage.Transaction(session =>
+            {
+                session.LockPlayerRecord(playerId);
+                session.Query("SELECT 1", row => 0); // PostgreSQL sets the lock only with the next query.
+                _hasBegun.Set();
+                _mayEnd.Wait();
+                return true;
+            }));
+            _thread.Start();
+            _hasBegun.Wait();
+        }
+
+        public void Dispose()
+        {
+            _mayEnd.Set();
+            _thread.Join();
+        }
+    }
+
     [Fact]
     public async Task A_player_who_sends_many_requests_does_not_delay_others()
     {
         Assert.SkipUnless(TestCareer.IsOnPostgres, "In a file all work waits for each other.");
+        using var requests = new OpenRequestCounter();
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var game = new BackendServiceClient(service.Address);
+        using var game = new BackendServiceClient(service.Address, shouldUseLongTimeout: true);
         var busyPlayerLogin = await game.Send(new LoginRequest("first-device"), null);
         var otherPlayerLogin = await game.Send(new LoginRequest("second-device"), null);
-        using var endTransactionSignal = new ManualResetEventSlim();
-        var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
+        Task floodTask;
+        using (new LongTransaction(career, busyPlayerLogin.Reply!.PlayerId))
         {
-            session.LockPlayerRecord(busyPlayerLogin.Reply!.PlayerId);
-            session.Query("SELECT 1", row => 0);
-            return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
-        }), TestContext.Current.CancellationToken);
-        var floodTask = Task.WhenAll(Enumerable.Range(0, 150)
-            .Select(_ => game.Send(new GetInventoryRequest(), busyPlayerLogin.LoginTicket)));
-        await Task.Delay(1000, TestContext.Current.CancellationToken);
-        Assert.NotNull((await game.Send(new GetInventoryRequest(), otherPlayerLogin.LoginTicket)).Reply);
-        Assert.False(longTransaction.IsCompleted);
-        endTransactionSignal.Set();
-        await Task.WhenAll(longTransaction, floodTask);
+            floodTask = Task.WhenAll(Enumerable.Range(0, 150)
+                .Select(_ => game.Send(new GetInventoryRequest(), busyPlayerLogin.LoginTicket)));
+            await requests.WaitUntilOpen(150);
+            Assert.NotNull((await game.Send(new GetInventoryRequest(), otherPlayerLogin.LoginTicket)).Reply);
+        }
+        await floodTask;
     }
 
     /// <summary>
@@ -258,14 +316,13 @@ public class BackendServiceTests
         listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         listener.Listen();
         using var game = ServiceAddress.CreateClient($"http://{listener.LocalEndPoint}/");
-        game.Timeout = TimeSpan.FromSeconds(isGameClosing ? 30 : 1);
-        using var requestBody = new ByteArrayContent(new byte[30_000]);
+        using var requestBody = new RequestBody(30_000);
         var sendTask = game.PostAsync("", requestBody, TestContext.Current.CancellationToken);
+        await Task.WhenAny(requestBody.Written, sendTask);
         if (isGameClosing)
-        {
-            await Task.Delay(1000, TestContext.Current.CancellationToken);
             game.Dispose();
-        }
+        else
+            game.CancelPendingRequests(); // as when a call times out
         await Assert.ThrowsAsync<TaskCanceledException>(() => sendTask);
         using var acceptedConnection = await listener.AcceptAsync(TestContext.Current.CancellationToken);
         var receivedByteCount = 0;
@@ -285,6 +342,21 @@ public class BackendServiceTests
             Assert.InRange(receivedByteCount, 1, 29_999);
     }
 
+    private sealed class RequestBody(int byteCount) : ByteArrayContent(new byte[byteCount])
+    {
+        private readonly TaskCompletionSource _written = new();
+
+        /// <summary>Completes when the game has handed the whole body over to the system.</summary>
+        public Task Written => _written.Task;
+
+        protected override async Task SerializeToStreamAsync(Stream stream, TransportContext? context,
+            CancellationToken cancellationToken)
+        {
+            await base.SerializeToStreamAsync(stream, context, cancellationToken);
+            _written.SetResult();
+        }
+    }
+
     /// <summary>
     /// A game that closes waits only two seconds for replies. If the service
     /// is busy for longer, it must still carry out the player's last changes.
@@ -292,25 +364,26 @@ public class BackendServiceTests
     [Fact]
     public async Task The_service_carries_out_a_waiting_call_even_if_the_game_has_closed()
     {
+        using var requests = new OpenRequestCounter();
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var game = new BackendServiceClient(service.Address);
-        var login = await game.Send(new LoginRequest("another-device"), null);
-        using var endTransactionSignal = new ManualResetEventSlim();
-        var longTransaction = Task.Run(() => career.Server.RunAs(login.Reply!.PlayerId,
-            _ => endTransactionSignal.Wait(TimeSpan.FromSeconds(20))), TestContext.Current.CancellationToken);
-        foreach (var name in (string[])["Night Shift", "Early Birds"])
+        using var game = new BackendServiceClient(service.Address, shouldUseLongTimeout: true);
+        var (login, _, ticket) = await game.Send(new LoginRequest("another-device"), null);
+        await requests.WaitUntilOpen(0);
+        using (new LongTransaction(career, login!.PlayerId))
         {
-            _ = game.Send(new UpdateDisplayNameRequest(name), login.LoginTicket);
+            // One of these calls waits for the storage, and the other one for its turn.
+            _ = game.Send(new UpdateDisplayNameRequest("Night Shift"), ticket);
+            _ = game.Send(new UpdateAvatarUrlRequest("https://localhost/owl.png"), ticket);
+            await requests.WaitUntilOpen(2);
+            // Give the service time to read both calls, and then to notice that the game has closed.
+            await Task.Delay(1000, TestContext.Current.CancellationToken);
+            game.Dispose();
             await Task.Delay(300, TestContext.Current.CancellationToken);
         }
-        game.Dispose();
-        await Task.Delay(300, TestContext.Current.CancellationToken);
-        endTransactionSignal.Set();
-        await longTransaction;
-        for (var i = 0; i < 100 && service.AnsweredCallCount < 3; i++)
-            await Task.Delay(100, TestContext.Current.CancellationToken);
-        Assert.Equal("Early Birds", career.SendRequest(new GetPlayerProfileRequest(login.Reply!.PlayerId)).DisplayName);
+        await requests.WaitUntilOpen(0);
+        var profile = career.SendRequest(new GetPlayerProfileRequest(login.PlayerId));
+        Assert.Equal(("Night Shift", "https://localhost/owl.png"), (profile.DisplayName, profile.AvatarUrl));
     }
 
     /// <summary>
@@ -320,31 +393,30 @@ public class BackendServiceTests
     [Fact]
     public async Task A_waiting_login_is_dropped_if_the_game_has_closed()
     {
+        const int earlierLoginCount = 20;
+        using var requests = new OpenRequestCounter();
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var otherGames = new BackendServiceClient(service.Address);
-        using var game = new BackendServiceClient(service.Address);
-        using var endTransactionSignal = new ManualResetEventSlim();
-        var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
+        using var otherGame = new BackendServiceClient(service.Address, shouldUseLongTimeout: true);
+        using var game = new BackendServiceClient(service.Address, shouldUseLongTimeout: true);
+        var (login, _, ticket) = await otherGame.Send(new LoginRequest("another-device"), null);
+        await requests.WaitUntilOpen(0);
+        Task earlierLogins;
+        using (new LongTransaction(career, login!.PlayerId))
         {
-            session.LockPlayerRecord(career.Login.PlayerId);
-            session.Query("SELECT 1", row => 0);
-            return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
-        }), TestContext.Current.CancellationToken);
-        // These logins have to wait, and keep the service so busy that it doesn't begin with another one.
-        var busyLogins = Task.WhenAll(Enumerable.Range(0, Environment.ProcessorCount)
-            .Select(i => otherGames.Send(new LoginRequest("test-device", Run: $"{i}"), null)));
-        await Task.Delay(500, TestContext.Current.CancellationToken);
-        _ = game.Send(new LoginRequest("device-of-closed-game"), null);
-        // The service takes seconds to receive this login, because the others keep its threads busy.
-        await Task.Delay(4000, TestContext.Current.CancellationToken);
-        game.Dispose();
-        await Task.Delay(500, TestContext.Current.CancellationToken);
-        endTransactionSignal.Set();
-        await longTransaction;
-        await busyLogins;
+            // The service carries out a player's calls one after another, so the last login has to wait for these.
+            earlierLogins = Task.WhenAll(Enumerable.Range(0, earlierLoginCount)
+                .Select(_ => otherGame.Send(new LoginRequest("another-device"), ticket)));
+            await requests.WaitUntilOpen(earlierLoginCount);
+            _ = game.Send(new LoginRequest("device-of-closed-game"), ticket);
+            await requests.WaitUntilOpen(earlierLoginCount + 1);
+            game.Dispose();
+            // The service gives up other calls, too, but only ten seconds after the game has closed.
+            await requests.WaitUntilOpen(earlierLoginCount, maxSeconds: 8);
+        }
+        await earlierLogins;
         Assert.Equal(BackendErrorCode.AccountNotFound,
-            (await otherGames.Send(new LoginRequest("device-of-closed-game", false), null)).Error?.Code);
+            (await otherGame.Send(new LoginRequest("device-of-closed-game", false), null)).Error?.Code);
     }
 
     /// <summary>
