@@ -91,6 +91,7 @@ public sealed class StartErrorWindow : IDisposable
         {
             using var run = new StartErrorWindow(startError);
             using var window = GameWindow.Open(run.World, "Undercut");
+            window.SetIcon(GameIconArt.DrawAllSizes());
             window.RestorePlacement(null);
             window.Run();
         }

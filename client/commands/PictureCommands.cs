@@ -17,6 +17,11 @@ public sealed class ScreenshotCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--shot", var name, var file]) return null;
+        if (name == "icon")
+        {
+            GameIconArt.SaveIco(file);
+            return 0;
+        }
         if (RacePictureSaver.IsPictureName(name))
         {
             RacePictureSaver.SavePicture(name, file, options.Width, options.Height);

@@ -34,6 +34,7 @@ public sealed class StartGameCommand : ICommand
         {
             using var run = start();
             using var window = GameWindow.Open(getWorld(run), "Undercut");
+            window.SetIcon(GameIconArt.DrawAllSizes());
             if (!options.HasWindowSize) window.RestorePlacement(StoredWindowPlacement.Read());
             onWindowOpened(run);
             window.Run();

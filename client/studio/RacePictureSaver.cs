@@ -12,6 +12,7 @@ public static class RacePictureSaver
         ./play --shot cars FILE.png         all classes of cars, from the front and the back
         ./play --shot livery:41 FILE.png    a car in this livery on a transparent background, and its shadow in FILE_shadow.png
         ./play --shot circuits FILE.png     all circuits, from the stands, at the car and from above
+        ./play --shot icon FILE.ico         the game's icon, for the Windows program
         ./play --bench-frames [home 4 ...]  measures frame times on the home screen, on screens with a car, while screens open ("pages"), and
                                             with twenty cars on every circuit, dry and wet; takes up to ten minutes
         ./play --bench-race [4 7 ...]       measures frame times throughout whole races

@@ -94,6 +94,20 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         return window;
     }
 
+    /// <summary>Sets the icon of the window and its taskbar entry. On a Mac, windows have no icons.</summary>
+    /// <param name="sizes">The icon in several sizes, with colours that aren't premultiplied by their opacity.</param>
+    public void SetIcon(SKBitmap[] sizes)
+    {
+        if (OperatingSystem.IsMacOS()) return;
+        var icons = Array.ConvertAll(sizes, icon => new Raylib_cs.Image
+        {
+            Data = (void*)icon.GetPixels(), Width = icon.Width, Height = icon.Height, Mipmaps = 1,
+            Format = PixelFormat.UncompressedR8G8B8A8,
+        });
+        fixed (Raylib_cs.Image* first = icons) Raylib.SetWindowIcons(first, icons.Length);
+        GC.KeepAlive(sizes);
+    }
+
     /// <summary>
     /// Receives the log messages of raylib. If it can't open a window, it
     /// would carry on and crash, so this ends the process with an explanation.
