@@ -25,10 +25,14 @@ public sealed partial class GameWindow
         {
             // At the first start, maximise the window on small screens, because its title bar would be beyond
             // the edge, and on screens with a high resolution, because its content would be too small to read.
-            RememberPlacement();
-            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f)
-                Raylib.MaximizeWindow();
-            return;
+            var (corner, width, height) = GetScreenArea(Raylib.GetCurrentMonitor());
+            var scale = Raylib.GetWindowScaleDPI().Y;
+            if (height >= 800 && scale < 1.5f) return;
+            // Let it fit the screen and its scale when the player restores it.
+            var size = new Vector2(_world.Width, _world.Height);
+            size *= Math.Min(scale, .85f * Math.Min(width / size.X, height / size.Y));
+            var position = corner + (new Vector2(width, height) - size) / 2;
+            placement = new((int)position.X, (int)position.Y, (int)size.X, (int)size.Y, false, IsMaximised: true);
         }
         var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
             .Where(monitor => Raylib.GetMonitorWidth(monitor) >= placement.Width
