@@ -178,6 +178,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not
                 { } steps)
             return;
+        var wonTokens = 0;
         foreach (var step in steps.levels.Where(step =>
             previousPoints < step.pointsRequired && step.pointsRequired <= totalPoints))
         {
@@ -189,9 +190,11 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
                     break;
                 case EventRewardType.PaddockTokens:
                     call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value));
+                    wonTokens += int.Parse(step.value);
                     break;
                 case var cosmeticReward when EventRewardItem.GetCosmeticType(cosmeticReward) is { } type:
                     var tokens = call.GiveCosmeticOrTokens(type, step.value);
+                    wonTokens += tokens;
                     (result.Rewards ??= new()).CosmeticItems.Add(new()
                     {
                         ItemID = step.value, ItemType = $"{type}",
@@ -202,6 +205,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
                     throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
         }
+        if (wonTokens > 0) result.RewardsDelta.PT = wonTokens;
     }
 
     /// <summary>

@@ -393,7 +393,10 @@ public sealed class PopupNotificationQueue
             string[] prizes =
             [
                 award.MN is > 0 and var money ? GameUtility.Cash(money, true) : "",
-                award.TT is > 0 and var tokens ? $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" : "",
+                award.PT is > 0 and var tokens ? $"{UIConstants.TOKEN_ICON} +{tokens}" : "",
+                award.TT is > 0 and var tournamentTokens
+                    ? $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tournamentTokens}"
+                    : "",
                 award.EC is > 0 and var stars ? $"{UIConstants.EVENT_CURRENCY_ICON} +{stars}" : "",
             ];
             var text = string.Join("  ", prizes.Where(prize => prize.Length > 0));

@@ -377,10 +377,15 @@ public static class PostRaceRewards
     {
         var game = Game.instance;
         var reward = CurrentRequestState.mPostRaceReward;
-        if (reward == null && CurrentRequestState.UnreadResult == null) return;
+        var unreadResult = CurrentRequestState.UnreadResult;
+        if (reward == null && unreadResult == null) return;
         BackendClient.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
         CurrentRequestState.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
+        // After a restart, the items that the race has won are already in the
+        // player's collection, but they haven't been shown to him.
+        if (unreadResult?.RewardsResult.Rewards is { } earlierRewards)
+            AnnounceCosmeticItems(game, earlierRewards.CosmeticItems);
         if (reward != null) CreditReward(game, reward);
         // If the player was called to a tournament race in the meantime,
         // he had to see this result first. Now he enters that race.
@@ -394,8 +399,7 @@ public static class PostRaceRewards
         if (reward.Rewards is { } wonRewards)
         {
             game.inventoryManager.AddInventoryItems(wonRewards.Items);
-            game.userDataManager.ParseNewCosmeticItems(wonRewards.CosmeticItems, true);
-            if (wonRewards.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
+            AnnounceCosmeticItems(game, wonRewards.CosmeticItems);
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
 
@@ -415,6 +419,13 @@ public static class PostRaceRewards
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
         CurrentRequestState.mPostRaceReward = null;
         CurrentRequestState.mDriverData = [];
+    }
+
+    /// <summary>Adds won items to the player's collection, and shows them to him on the home screen.</summary>
+    private static void AnnounceCosmeticItems(Game game, List<CosmeticItem> items)
+    {
+        game.userDataManager.ParseNewCosmeticItems(items, true);
+        if (items.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
     }
 }
 

@@ -182,6 +182,33 @@ public class AfterRaceTests
             { state: SponsorState.InProgress, raceComplete: true });
     }
 
+    [Theory]
+    [InlineData(39, "+4")]
+    [InlineData(89, null)]
+    public void A_player_who_missed_the_end_of_an_event_race_is_told_what_his_points_have_earned(int pointsBefore,
+        string? wonTokens)
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+            {
+                account.Player.Statistics.Set(Backend.WeeklyEventFunctions.LeaderboardName, pointsBefore, 1);
+                Backend.PostRaceFunctions.StoreOutcome(account,
+                    new()
+                    {
+                        Mode = VLTShared.GameModes.Event, Series = account.CareerProgress.Series, Event = 3,
+                        EventNumber = 1
+                    }, new() { D1Pos = 3, D2Pos = 12 });
+                Backend.RaceResultProcessor.SettleLastRace(account);
+            });
+        run.RestartGame();
+        var messageDialog = run.WaitForMessage();
+        if (wonTokens != null) Assert.Contains($"{UIConstants.TOKEN_ICON} {wonTokens}", messageDialog.text.Text);
+        messageDialog.OnContinueButton();
+        if (wonTokens == null)
+            run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [CosmeticAwardedDialogBox]);
+    }
+
     private static int Money => RaceTestFixture.Game.financeManager.Get(CurrencyType.Money);
 
     /// <summary>Returns the amount of money on a label, in thousands: 1500 for the text "1.5M".</summary>
