@@ -126,7 +126,12 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
         {
             var reason = mRefundReason;
             dialog.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
-            dialog.OnDismissed = () => QueueRefundNotification(reason);
+            dialog.OnDismissed = () =>
+            {
+                // If the player has entered another race, the backend has already refunded the
+                // earlier fee, and this notification would take him out of the new race.
+                if (!isInQueue) QueueRefundNotification(reason);
+            };
         }
         mRefundReason = Texts.RaceFeeReturned;
     }

@@ -289,6 +289,23 @@ public class LeavingAndEnteringRacesTests
         Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.WaitForMessage().text.Text);
     }
 
+    /// <summary>The game enters a tournament's races by itself, whatever the player is reading.</summary>
+    [Fact]
+    public void A_race_that_is_entered_while_the_player_reads_about_a_cancelled_one_is_not_left_again()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
+        run.CurrentScreen<HomeScreen>();
+        var queue = Game.raceQueueManager;
+        queue.PayForRace(GameModes.Exhibition, () => queue.QueueRefundNotification(Texts.RaceLost));
+        Assert.Equal(Localisation.Localise(Texts.RaceLost), run.WaitForMessage().text.Text);
+        queue.PayForRace(GameModes.Exhibition, () => queue.EnterRaceQueue(GameModes.Exhibition));
+        run.RunUntil(() => queue.isInQueue);
+        run.WaitForMessage().OnContinueButton();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        Assert.True(queue.isInQueue);
+    }
+
     [Fact]
     public void A_player_who_joins_a_friends_lobby_while_paying_for_another_race_gets_the_fee_back()
     {
