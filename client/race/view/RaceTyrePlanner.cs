@@ -20,7 +20,21 @@ public static class RaceTyrePlanner
         return new(TyreSet.AvailableCompounds, compound => GetTyreLifeInLaps(car, compound),
             (compound, condition) => TyreSet.GetTimeCost(car, compound, condition),
             laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
-            pitLaneTimeLoss, crewWorkSeconds, session.GetTyreQualifyingBoost);
+            pitLaneTimeLoss, crewWorkSeconds, GetHelpfulQualifyingPower);
+    }
+
+    /// <summary>
+    /// The qualifying power that a compound adds; negative in races with a reversed grid,
+    /// where the car starts further back because of it. Championship races are excepted, so
+    /// that their results don't change, although harder tyres would also gain points there.
+    /// </summary>
+    private static int GetHelpfulQualifyingPower(Compound compound)
+    {
+        var session = Game.instance.sessionManager;
+        var qualifyingPower = session.GetTyreQualifyingBoost(compound);
+        var isReversalConsidered = session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse)
+            && MultiplayerClient.instance.data.mGameMode != GameModes.Championship;
+        return isReversalConsidered ? -qualifyingPower : qualifyingPower;
     }
 
     /// <summary>

@@ -72,8 +72,8 @@ public sealed class TyrePlan
     /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
     /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
     /// <param name="getQualifyingPower">
-    /// Returns how much a compound helps the car in qualifying. Null if
-    /// the plan begins with a pit stop and not with the start of the race.
+    /// Returns how much a compound helps the car to a good place on the grid, in points of qualifying
+    /// power. Null if the plan begins with a pit stop and not with the start of the race.
     /// </param>
     public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps,
         Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
