@@ -13,7 +13,7 @@ public sealed partial class GameWindow
     /// </summary>
     public sealed record WindowPlacement(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
 
-    private WindowPlacement? _placement;
+    private WindowPlacement? _placement, _previousPlacement;
 
     /// <summary>
     /// Restores the window's position and size from the last run. A position that is no
@@ -162,8 +162,12 @@ public sealed partial class GameWindow
         else
         {
             var position = Raylib.GetWindowPosition();
-            _placement = new((int)position.X, (int)position.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false,
-                false);
+            var current = new WindowPlacement((int)position.X, (int)position.Y, Raylib.GetScreenWidth(),
+                Raylib.GetScreenHeight(), false, false);
+            // While a desktop maximises the window, its new position can be known a frame earlier than its new size,
+            // so only remember values that two frames have in common.
+            if (_placement == null || current == _previousPlacement) _placement = current;
+            _previousPlacement = current;
         }
     }
 }
