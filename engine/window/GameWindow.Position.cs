@@ -61,7 +61,7 @@ public sealed partial class GameWindow
 
     private void ToggleFullScreen()
     {
-        if (Raylib.IsWindowMaximized() && _placement is { } placement)
+        if (IsMaximised && _placement is { } placement)
         {
             // Leave the maximised state before going to full screen: otherwise the desktop keeps room
             // for its taskbar. Set the size as well, because the desktop takes a moment to restore it.
@@ -134,6 +134,20 @@ public sealed partial class GameWindow
     private static bool IsFullScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>
+    /// Whether the window is maximised. The library also says so of windows that fill only
+    /// one half of the screen, or only its height, so this checks how much they cover.
+    /// </summary>
+    private static bool IsMaximised
+    {
+        get
+        {
+            if (!Raylib.IsWindowMaximized()) return false;
+            var (_, width, height) = GetScreenArea(Raylib.GetCurrentMonitor());
+            return Raylib.GetScreenWidth() * Raylib.GetScreenHeight() > .7f * width * height;
+        }
+    }
+
+    /// <summary>
     /// Keeps a full-screen window above the Dock of a Mac while the player uses it. The library would keep it on top
     /// even after he has switched to another window. Other desktops hide their taskbars by themselves.
     /// </summary>
@@ -154,7 +168,7 @@ public sealed partial class GameWindow
     private void RememberPlacement()
     {
         if (Raylib.IsWindowMinimized()) return;
-        if (_placement != null && (IsFullScreen || Raylib.IsWindowMaximized()))
+        if (_placement != null && (IsFullScreen || IsMaximised))
             _placement = _placement with
             {
                 FillsScreen = IsFullScreen, IsMaximised = _placement.IsMaximised || !IsFullScreen
