@@ -78,12 +78,11 @@ public sealed partial class GameWindow
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
             if (left.IsMaximised) Raylib.MaximizeWindow();
-            if (OperatingSystem.IsLinux()) _sizeRequest = (_windowUpdateCount + UpdatesUntilSizeRequest, left);
+            if (OperatingSystem.IsLinux()) _sizeRequest = (Stopwatch.GetTimestamp(), left);
         }
     }
 
-    private const int UpdatesUntilSizeRequest = 30;
-    private (int Update, WindowPlacement Placement)? _sizeRequest;
+    private (long LeftFullScreen, WindowPlacement Placement)? _sizeRequest;
 
     /// <summary>
     /// Asks for the window's size once more, half a second after full screen has ended. Sway, a tiling desktop,
@@ -92,7 +91,10 @@ public sealed partial class GameWindow
     /// </summary>
     private void RepeatSizeRequest()
     {
-        if (_sizeRequest is not { } request || _windowUpdateCount != request.Update) return;
+        if (_sizeRequest is not { } request
+            || Stopwatch.GetElapsedTime(request.LeftFullScreen).TotalSeconds < .5)
+            return;
+        _sizeRequest = null;
         if (request.Placement.IsMaximised)
         {
             // Sway calls its tiled windows maximised, so ask for the size here, too.
