@@ -22,6 +22,13 @@ public sealed class DesktopNotifications(string? address)
     public string? MessageBusAddress => address;
 
     /// <summary>
+    /// The connection to the message bus. It stays open until the game ends, because GNOME
+    /// removes the notifications of a program with a window as soon as its connection closes.
+    /// </summary>
+    private readonly DBusConnection? _connection =
+        address == null ? null : new(new DBusConnectionOptions(address) { AutoConnect = true });
+
+    /// <summary>
     /// Whether the desktop's notification service answers. If the
     /// desktop starts the service on demand, this call starts it.
     /// </summary>
@@ -73,22 +80,15 @@ public sealed class DesktopNotifications(string? address)
 
     private async Task<T?> RunOnMessageBus<T>(Func<DBusConnection, Task<T>> action)
     {
-        if (address == null) return default;
-        using var connection = new DBusConnection(address);
+        if (_connection == null) return default;
         try
         {
-            return await Connected().WaitAsync(Timeout).ConfigureAwait(false);
+            return await action(_connection).WaitAsync(Timeout).ConfigureAwait(false);
         }
         catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException
             or ObjectDisposedException)
         {
             return default;
-        }
-
-        async Task<T> Connected()
-        {
-            await connection.ConnectAsync().ConfigureAwait(false);
-            return await action(connection).ConfigureAwait(false);
         }
     }
 

@@ -209,6 +209,15 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
+    public async Task The_game_stays_connected_to_the_desktop_after_showing_a_notification()
+    {
+        if (!PrivateDBus.IsInstalled) Assert.Skip("dbus-daemon is not installed.");
+        using var bus = new PrivateDBus();
+        Assert.NotNull(await new DesktopNotifications(bus.Address).Show("Undercut", "A friend is online."));
+        Assert.False(SpinWait.SpinUntil(() => !bus.IsConnected(bus.NotificationSenders[0]), 500));
+    }
+
+    [Fact]
     public void The_screen_is_kept_on_only_while_the_game_is_in_front()
     {
         if (!PrivateDBus.IsInstalled) Assert.Skip("dbus-daemon is not installed.");
@@ -247,6 +256,7 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
 
     public string Address { get; }
     public List<(string Title, string Text)> ShownNotifications { get; } = [];
+    public List<string> NotificationSenders { get; } = [];
     public List<uint> Closed { get; } = [];
     public List<string> ProgramsKeepingScreenOn { get; } = [];
 
@@ -290,6 +300,7 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
                 }
                 break;
             case "Notify":
+                NotificationSenders.Add(context.Request.SenderAsString!);
                 reader.ReadString();
                 reader.ReadUInt32();
                 reader.ReadString();
