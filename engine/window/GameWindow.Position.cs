@@ -13,7 +13,7 @@ public sealed partial class GameWindow
     /// </summary>
     public sealed record WindowPlacement(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
 
-    private WindowPlacement? _placement, _previousPlacement;
+    private WindowPlacement? _placement;
 
     /// <summary>
     /// Restores the window's position and size from the last run. A position that is no
@@ -167,23 +167,30 @@ public sealed partial class GameWindow
     /// </summary>
     public WindowPlacement? Left => _placement;
 
+    private WindowPlacement? _currentPlacement;
+
+    /// <summary>Since when the window has had its current position and size, as a timestamp of the stopwatch.</summary>
+    private long _lastPlacementChange;
+
     private void RememberPlacement()
     {
         if (Raylib.IsWindowMinimized()) return;
-        if (_placement != null && (IsFullScreen || IsMaximised))
+        var position = Raylib.GetWindowPosition();
+        var current = new WindowPlacement((int)position.X, (int)position.Y, Raylib.GetScreenWidth(),
+            Raylib.GetScreenHeight(), IsFullScreen, IsMaximised);
+        if (current != _currentPlacement)
+        {
+            _currentPlacement = current;
+            _lastPlacementChange = Stopwatch.GetTimestamp();
+        }
+        if (_placement != null && (current.FillsScreen || current.IsMaximised))
             _placement = _placement with
             {
-                FillsScreen = IsFullScreen, IsMaximised = _placement.IsMaximised || !IsFullScreen
+                FillsScreen = current.FillsScreen, IsMaximised = _placement.IsMaximised || !current.FillsScreen
             };
-        else
-        {
-            var position = Raylib.GetWindowPosition();
-            var current = new WindowPlacement((int)position.X, (int)position.Y, Raylib.GetScreenWidth(),
-                Raylib.GetScreenHeight(), false, false);
-            // While a desktop maximises the window, its new position can be known a frame earlier than its new size,
-            // so only remember values that two frames have in common.
-            if (_placement == null || current == _previousPlacement) _placement = current;
-            _previousPlacement = current;
-        }
+        // Remember a position and size only after half a second, because desktops
+        // move the window some frames before they call it maximised.
+        else if (_placement == null || Stopwatch.GetElapsedTime(_lastPlacementChange).TotalSeconds > .5)
+            _placement = current;
     }
 }
