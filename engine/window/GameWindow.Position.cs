@@ -82,7 +82,10 @@ public sealed partial class GameWindow
         }
     }
 
-    private (long LeftFullScreen, WindowPlacement Placement)? _sizeRequest;
+    /// <summary>
+    /// The size to ask for once more, and when full screen ended, as a timestamp of the stopwatch. Null if none is due.
+    /// </summary>
+    private (long FullScreenEnd, WindowPlacement Placement)? _sizeRequest;
 
     /// <summary>
     /// Asks for the window's size once more, half a second after full screen has ended. Sway, a tiling desktop,
@@ -92,7 +95,7 @@ public sealed partial class GameWindow
     private void RepeatSizeRequest()
     {
         if (_sizeRequest is not { } request
-            || Stopwatch.GetElapsedTime(request.LeftFullScreen).TotalSeconds < .5)
+            || Stopwatch.GetElapsedTime(request.FullScreenEnd).TotalSeconds < .5)
             return;
         _sizeRequest = null;
         if (request.Placement.IsMaximised)
@@ -167,9 +170,12 @@ public sealed partial class GameWindow
     /// </summary>
     public WindowPlacement? Left => _placement;
 
+    /// <summary>
+    /// The window's position and size in the latest frame, even while it is maximised or in full screen.
+    /// </summary>
     private WindowPlacement? _currentPlacement;
 
-    /// <summary>Since when the window has had its current position and size, as a timestamp of the stopwatch.</summary>
+    /// <summary>When <see cref="_currentPlacement"/> last changed, as a timestamp of the stopwatch.</summary>
     private long _lastPlacementChange;
 
     private void RememberPlacement()

@@ -89,8 +89,8 @@ public sealed partial class RaceQueueManager
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // Remove the notifications about an earlier race. The one that its fee was refunded
-        // would take the player out of the race that he enters now.
+        // Remove the notifications about an earlier race. The one about
+        // its refund would take the player out of the race that he enters now.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.UnfinishedRace);
         mRefundReason = Texts.RaceFeeReturned;

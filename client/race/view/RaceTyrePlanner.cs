@@ -32,9 +32,9 @@ public static class RaceTyrePlanner
     {
         var session = Game.instance.sessionManager;
         var qualifyingPower = session.GetTyreQualifyingBoost(compound);
-        var isReversalConsidered = session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse)
+        var isDisadvantage = session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse)
             && MultiplayerClient.instance.data.mGameMode != GameModes.Championship;
-        return isReversalConsidered ? -qualifyingPower : qualifyingPower;
+        return isDisadvantage ? -qualifyingPower : qualifyingPower;
     }
 
     /// <summary>
