@@ -1,4 +1,4 @@
-/// <summary>The icon of a tyre compound, with its letter. Large icons show the whole wheel.</summary>
+/// <summary>The icon of a tyre compound. Small icons have a larger letter, which can be read in narrow rows.</summary>
 public class UITyreIcon : UIElement
 {
     public bool useLargeIcons;
@@ -20,7 +20,7 @@ public class UITyreIcon : UIElement
     public void SetTyreIcon()
     {
         if (mCompound is < 0 or > 9) return;
-        tyreIcon.ShowsWholeWheel = useLargeIcons;
+        tyreIcon.Small = !useLargeIcons;
         tyreIcon.Compound = mCompound;
     }
 }

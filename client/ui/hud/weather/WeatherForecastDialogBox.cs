@@ -20,6 +20,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         dialog.Content.Row(now =>
         {
             now.Add(out tyre).Size(48, 48);
+            tyre.useLargeIcons = true;
             now.Column(texts =>
             {
                 texts.Heading(out tread);

@@ -187,6 +187,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         ui.Add(out teamLogo).At(8, 3, 22, 22);
         ui.Text(out driverNameLabel, "", TextStyles.NameSmall).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
+        tyreIcon.Small = true;
         driverNameLabel.IsPlainText = true;
         this.SetActive(false);
     }
