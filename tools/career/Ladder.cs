@@ -62,14 +62,12 @@ public static class Ladder
     /// <summary>
     /// For each series, how the place that a sponsor expects is calculated. All cars of a race are
     /// ranked by qualifying power. The number is added to the rank of the player's weaker car: with -5,
-    /// rank 12 becomes place 7. <c>Reversed</c> is for races in which the strongest cars start at the
-    /// back. With these numbers, simulated players reached the expected place in three of four races.
+    /// rank 12 becomes place 7. With these numbers, simulated players reached the expected place in
+    /// three of four races.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace =
-        [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly int[] SponsorTargetMinusQualifyingPlace = [-5, -4, -5, -4, -4, -3, -3];
 
     public const int TutorialRulesetId = 1,
-        EarlyCareerReverseGridRulesetId = 2,
         ThreeCompoundsRulesetId = 3,
         ThreeCompoundsReverseGridRulesetId = 4,
         TournamentRulesetId = 5,
@@ -150,7 +148,6 @@ public static class Ladder
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
         CreateTutorialRuleset(),
-        CreateRuleset(EarlyCareerReverseGridRulesetId, false, true),
         CreateRuleset(ThreeCompoundsRulesetId, true, false),
         CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
         CreateRuleset(TournamentRulesetId, true, false),
@@ -238,14 +235,9 @@ public static class Ladder
                 data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
                 data.PromotionBonusTokens = 5 + step / 2;
                 data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
-                // The second-lowest class of a series has reversed grids, except
-                // in the first series, where players still learn to race.
-                var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
-                if (series < 2)
-                    data.Ruleset = hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId;
-                else
-                    data.Ruleset = hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
-                if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
+                // Only events have reversed grids. In a championship, a team that improves
+                // its cars would start further back, and score less than before.
+                data.Ruleset = series < 2 ? EarlyCareerRulesetId : ThreeCompoundsRulesetId;
                 data.AvgBrakesLevel = step;
                 data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
                 data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
@@ -296,7 +288,7 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 15,
-            SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Usual,
+            SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series],
         };
         addDetails(data);
         return data;

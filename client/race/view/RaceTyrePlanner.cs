@@ -24,17 +24,14 @@ public static class RaceTyrePlanner
     }
 
     /// <summary>
-    /// The qualifying power that a compound adds; negative in races with a reversed grid,
-    /// where the car starts further back because of it. Championship races are excepted, so
-    /// that their results don't change, although harder tyres would also gain points there.
+    /// The qualifying power that a compound adds; negative in races with a
+    /// reversed grid, where the car starts further back because of it.
     /// </summary>
     private static int GetHelpfulQualifyingPower(Compound compound)
     {
         var session = Game.instance.sessionManager;
         var qualifyingPower = session.GetTyreQualifyingBoost(compound);
-        var isDisadvantage = session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse)
-            && MultiplayerClient.instance.data.mGameMode != GameModes.Championship;
-        return isDisadvantage ? -qualifyingPower : qualifyingPower;
+        return session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse) ? -qualifyingPower : qualifyingPower;
     }
 
     /// <summary>

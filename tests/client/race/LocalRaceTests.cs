@@ -201,18 +201,14 @@ public class LocalRaceTests
     }
 
     /// <summary>Softer tyres help in qualifying, which is a disadvantage if the strongest cars start last.</summary>
-    [Theory]
-    [InlineData(VLTShared.GameModes.Event, true)]
-    [InlineData(VLTShared.GameModes.Championship, false)]
-    public void Harder_tyres_are_recommended_for_a_reversed_grid_except_in_championships(VLTShared.GameModes mode,
-        bool isHarderTyreExpected)
+    [Fact]
+    public void Harder_tyres_are_recommended_for_a_reversed_grid()
     {
         using var run = new RaceTestFixture();
         run.Race(new(5, LapCount: 6, Weather: QuickRaceWeather.Dry));
-        MultiplayerClient.instance.data.SetGameMode(mode);
         var usualCompound = RaceTyrePlanner.RecommendStartCompound(0);
         RaceTestFixture.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Qualifying_Reverse);
-        Assert.Equal(isHarderTyreExpected, RaceTyrePlanner.RecommendStartCompound(0) > usualCompound);
+        Assert.True(RaceTyrePlanner.RecommendStartCompound(0) > usualCompound);
     }
 
     [Fact]
