@@ -45,9 +45,10 @@ public sealed class NewsGenerator
     /// <summary>
     /// Adds a news item if the current time lies within its period. The item whose period began last is
     /// listed first. To put an item above others of the same day, let its period begin a minute or two later.
+    /// Players in the first series only see the item if <paramref name="isForFirstSeries"/> is true.
     /// </summary>
     private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues,
-        int number = 0, bool isAboutStrategyBan = false)
+        int number = 0, bool isAboutStrategyBan = false, bool isForFirstSeries = false)
     {
         var endTime = from.AddDays(days);
         if (_call.Now < from || _call.Now >= endTime) return;
@@ -57,7 +58,7 @@ public sealed class NewsGenerator
             Body = Json.Write(new TitleNewsBody
             {
                 Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image,
-                GMA = isAboutStrategyBan, HomeScreen = true, ExpiryTime = $"{endTime:s}Z",
+                GMA = isAboutStrategyBan, HomeScreen = !isForFirstSeries, ExpiryTime = $"{endTime:s}Z",
             }),
         });
     }
@@ -188,11 +189,14 @@ public sealed class NewsGenerator
         var endTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS);
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID],
             seasonPass.levels);
-        if (_call.Player.Has(PrivateDataKeys.SeasonPassPayout)
-            && _call.Player.Get(PrivateDataKeys.SeasonPassPayout) is
-                var seasonPassPayout)
-            AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift",
-                [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
+        // While the tutorial guides the player over the home screen, it shows no news.
+        if (_call.Player.Has(PrivateDataKeys.SeasonPassPayout) && !TutorialFunctions.IsInTutorial(_call))
+        {
+            var payout = _call.Player.Get(PrivateDataKeys.SeasonPassPayout);
+            AddNews(NewsTopic.SeasonPassRewardsPaid, payout.Time, 7, "sign:gift",
+                [_call.Server.TitleData.GetSeasonPassByNumber(payout.Pass).nameID], payout.Rewards,
+                isForFirstSeries: true);
+        }
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }
 }

@@ -103,6 +103,10 @@ public class SeasonPassTests
             career.RestartServer();
             Assert.Equal((tokens + 3, logos + 1), (career.Tokens, career.Data(PlayerDataKeys.COSMETIC_LOGO).Count));
         }
+        // The news tells players in the first series, too, although it hides other items from them.
+        Assert.Contains(career.SendRequest(new GetTitleNewsRequest()).News,
+            item => item.Title == NewsTexts.Title(NewsTopic.SeasonPassRewardsPaid)
+                && !Json.Read<TitleNewsBody>(item.Body).HomeScreen);
     }
 
     [Theory]
