@@ -18,7 +18,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private const string EventComputerTeamGroupId = "event", HallOfFameComputerTeamGroupId = "famous";
     private const int LeagueComputerTeamCount = 60, HallOfFameComputerTeamCount = 100, EventComputerTeamCount = 80;
 
-    /// <summary>The weekly prize money of the best computer team in each league.</summary>
+    /// <summary>The most that the best computer team in each league wins in a week.</summary>
     private static readonly Dictionary<LeaderboardTier, int> BestComputerTeamWeeklyWinnings = new()
     {
         [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
@@ -397,13 +397,16 @@ public sealed class ServerLeaderboards(GameServer server)
         // The order of the teams changes every week.
         var weeklyTeamOrder = Enumerable.Range(0, LeagueComputerTeamCount).ToArray();
         new Dice("form", league, week).Shuffle(weeklyTeamOrder);
+        // The teams win up to 10% less in some weeks, so that the best one doesn't always end with the same sum.
+        var bestTeamPrizeMoney =
+            BestComputerTeamWeeklyWinnings[league] * (1 - .1 * new Dice("luck", league, week).Next());
         for (var i = 0; i < LeagueComputerTeamCount; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var random = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + random.Next()).ToArray();
-            var weeklyTeamPrizeMoney = BestComputerTeamWeeklyWinnings[league]
-                * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
+            var weeklyTeamPrizeMoney =
+                bestTeamPrizeMoney * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
             var races = random.NextBetween(3, 8);
             var finishedRaceShare = elapsedDays >= 7
