@@ -121,14 +121,10 @@ public readonly record struct PitForecast(
     int? LastPlaceSafeFromElimination,
     float SecondsWaitingForCrew)
 {
-    /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
-    private const int LapsOpponentsPlanAhead = 3;
-
     /// <summary>
-    /// Seconds that a car loses in traffic after a stop. In test races, cars fell back in the standings if their stop
-    /// gained less time than this.
+    /// How much of a lap the other teams let their cars drive on worn-out tyres, because they plan in whole laps.
     /// </summary>
-    private const float TrafficLossSeconds = 3;
+    private const float MaxLapShareOnWornOutTyres = .25f;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
     private const float SecondsBetweenCarsInPitBox = 1.7f;
@@ -189,7 +185,7 @@ public readonly record struct PitForecast(
     {
         if (other.IsInPitLane) return pitLaneTimeLoss.GetRemainingPitLoss(other);
         var isStopExpected = other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
-            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)));
+            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, other)));
         return isStopExpected ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
     }
 
@@ -207,10 +203,11 @@ public readonly record struct PitForecast(
         pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
-    /// Whether the car needs new tyres, because its current ones don't last until the end of
-    /// the next lap. Other rules hold for the last three laps. On the third to last lap, the
-    /// tyres have to last until the finish. On the second to last lap, the car only stops if
-    /// worn-out tyres would cost more time than the stop. On the last lap, it never stops.
+    /// Whether the car needs new tyres, because its current ones will be worn out well before the end
+    /// of the next lap. Under the virtual safety car, teams make this stop a lap earlier. Other rules
+    /// hold for the last three laps. On the third to last lap, the tyres have to last until the finish.
+    /// On the second to last lap, the car only stops if worn-out tyres would cost more time than the
+    /// stop. On the last lap, it never stops.
     /// </summary>
     private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
     {
@@ -220,22 +217,22 @@ public readonly record struct PitForecast(
             <= 1 => false,
             2 => tyreShortfallInLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLaneTimeLoss, car),
             3 => tyreShortfallInLaps > -1,
-            _ => tyreShortfallInLaps > 0,
+            _ when race.Flag == RaceFlag.VirtualSafetyCar => tyreShortfallInLaps > MaxLapShareOnWornOutTyres - 1,
+            _ => tyreShortfallInLaps > MaxLapShareOnWornOutTyres,
         };
     }
 
     /// <summary>
-    /// Whether the next lap already needs another tread, and changing to it gains
-    /// more time than the stop costs, within the laps that a team plans ahead.
+    /// Whether the next lap already needs another tread, and the car would lose more
+    /// time on its current one until the finish than the computer teams expect of a stop.
     /// </summary>
-    private static bool HasWrongTyres(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
+    private static bool HasWrongTyres(IReadOnlyRace race, ICarView car)
     {
         var tread = TyreSet.GetTread(car.Tyres);
         var nextStop = new NextPitStop(race, car);
-        var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread
-            && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread)
-            > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
+        return nextStop.LapsAfterStop > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread
+            && nextStop.SumWetTrackTimeLossAfterStop(nextStop.LapsAfterStop)[tread]
+            > VLTShared.GameStatsConstants.pitStopAverageTimeLossBase;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
