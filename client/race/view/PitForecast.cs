@@ -61,11 +61,15 @@ public readonly record struct PitLaneTimeLoss(
 
     /// <summary>
     /// How many seconds a car loses in the pit lane if it comes in at its next chance. If a safety car
-    /// phase is over by then, it loses the usual time, because the other cars drive at full speed again.
+    /// phase ends during the stop, the car loses the usual time, because the others soon drive at full speed again.
     /// </summary>
-    public float GetPitLaneLossSeconds(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft
-        ? CurrentLossSeconds
-        : UsualLossSeconds;
+    public float GetPitLaneLossSeconds(ICarView car) =>
+        car.IsInPitLane || GetLapsToPitEntry(car) + LapShareBesidePitLane < SafetyCarLapsLeft
+            ? CurrentLossSeconds
+            : UsualLossSeconds;
+
+    /// <summary>How much of a lap lies between the pit entry and the pit exit.</summary>
+    private float LapShareBesidePitLane => Wrap(LapProgressAtExit - LapProgressAtEntry);
 
     /// <summary>
     /// The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.
@@ -91,15 +95,15 @@ public readonly record struct PitLaneTimeLoss(
     public float GetRemainingPitLoss(ICarView car)
     {
         var remainingPitLaneShare =
-            Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1);
+            Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / LapShareBesidePitLane, 0, 1);
         var crewWorkSeconds = GetCrewWorkSeconds(car);
         var remainingWorkSeconds = car.IsBeingServiced ? crewWorkSeconds / 2
             : remainingPitLaneShare > .5f ? crewWorkSeconds
             : 0;
         return CurrentLossSeconds * remainingPitLaneShare + remainingWorkSeconds;
-
-        static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
+
+    private static float Wrap(float share) => share < 0 ? share + 1 : share;
 }
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
