@@ -247,15 +247,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
             get
             {
                 if (field.Head != 0) return field;
-                if (Game.instance.headquarters.engineerManager.engineer is { } engineer
-                    && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours)
-                    field = colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with
-                    {
-                        Staff = true, HasHeadset = true, HasSponsorsOnShirt = true
-                    });
-                else
-                    field = Portrait;
-                return field;
+                var engineer = Game.instance.headquarters.engineerManager.engineer;
+                return field = engineer == null
+                    ? Portrait
+                    : UICharacterPortraitBody.PlayersStaffColours.On(
+                        PortraitLookCodec.Decode(engineer.profileData.PortraitData) with
+                        {
+                            Staff = true, HasHeadset = true, HasSponsorsOnShirt = true
+                        });
             }
         }
 

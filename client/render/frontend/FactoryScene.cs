@@ -119,7 +119,7 @@ public sealed partial class FactoryScene : Component
 
     private void Prepare()
     {
-        var colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
+        var colour = UICharacterPortraitBody.PlayersStaffColours.Primary;
         var name = Game.IsActive() ? Game.instance.player.teamName : "";
         if (_background != null && (colour, name) == (_teamColour, _teamName)) return;
         _teamColour = colour;

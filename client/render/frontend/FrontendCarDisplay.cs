@@ -260,7 +260,7 @@ public sealed partial class FrontendCarDisplay : Component
             mGarageScenery.Hide();
             return;
         }
-        var team = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
+        var team = UICharacterPortraitBody.PlayersStaffColours.Primary;
         mGarage.SetTeam(Game.IsActive() ? Game.instance.player.teamName : "", team);
         mGarageScenery.Show(place, team);
     }

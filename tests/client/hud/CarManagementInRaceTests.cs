@@ -209,7 +209,7 @@ public sealed class CarManagementInRaceTests
             var driverWidget = Display.sessionDriverWidgets[0];
             var radioMessage = Display.sessionDriverWidgets[0].radioMessages[0];
             radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
-            Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary),
+            Assert.Equal((true, UICharacterPortraitBody.PlayersStaffColours.Primary),
                 (radioMessage.head.Look.Staff, radioMessage.head.Look.PrimaryClothesColour));
             Display.MenuOptionsButton.Click();
             var lap = RaceTestFixture.View.Cars[0].CompletedLaps;

@@ -83,29 +83,18 @@ public class UICharacterPortraitBody : UIElement
     private StaffColours mClothesColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
-    /// <summary>
-    /// Returns the colours of the player's team. If it returns null, portraits keep their previous colours.
-    /// </summary>
-    public static Func<StaffColours?> GetPlayersStaffColours
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } =
-        () => GetStaffColours(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = team =>
-        (uint)team < (uint)global::TeamColours.instance.teamColours.Count
-            ? GetStaffColours(global::TeamColours.instance.teamColours[team])
-            : null;
+    /// <summary>The colours of the player's team.</summary>
+    public static StaffColours PlayersStaffColours => GetStaffColours(TeamColours.instance.yourTeam);
+
+    /// <summary>The colours of the team with this number; null if there is no such team.</summary>
+    public static StaffColours? FindStaffColours(int team) =>
+        TeamColours.instance.teamColours.ElementAtOrDefault(team) is { } colours ? GetStaffColours(colours) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
     /// <param name="selection">The cosmetic items that he is trying on; null for those that he has chosen.</param>
     public static LogoLook GetPlayersLogo(Dictionary<string, string>? selection = null)
     {
-        var colours = global::TeamColours.instance.yourTeam;
+        var colours = TeamColours.instance.yourTeam;
         var logoLook = TeamLogos.GetLogo("Corvane") with
         {
             Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor
@@ -156,8 +145,8 @@ public class UICharacterPortraitBody : UIElement
     {
         var person = mHelperPortraitData;
         if ((shouldUsePlayersColours
-                ? GetPlayersStaffColours()
-                : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours)
+                ? PlayersStaffColours
+                : FindStaffColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours)
             SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");

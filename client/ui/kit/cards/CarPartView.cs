@@ -120,7 +120,7 @@ public sealed class CarPartView : UIElement
     /// Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.
     /// </summary>
     public void ShowPartInPlayersColours(PartOrTrophy part, int level = 0) =>
-        Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+        Show(part, UICharacterPortraitBody.PlayersStaffColours.Primary, Theme.Bone, level / 5);
 
     /// <param name="variant">Which shape to show, for engines and parts that have several; 0 is the first.</param>
     public void Show(PartOrTrophy kind, SKColor mainColour, SKColor detailColour, int variant = 0)

@@ -20,8 +20,8 @@ public sealed record DriverCardData(
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver))
-                ? UICharacterPortraitBody.GetPlayersStaffColours()
-                : UICharacterPortraitBody.TeamColours(team))
+                ? UICharacterPortraitBody.PlayersStaffColours
+                : UICharacterPortraitBody.FindStaffColours(team))
             ?? new(Theme.Bone, Theme.SoftTextColour, Theme.FaintTextColour);
         return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(),
             driver.GetQuality(), level, driver.Stats, colours.On(PortraitLookCodec.Decode(driver.Portrait)));

@@ -114,7 +114,7 @@ public sealed class UICarOverview : UIElement
         placeAmongTeams.Setup(CarPartInfo.GetTeamPlaceByCarSpeed(speed), teams, isPlaceShared: false, isAnimated: true,
             shouldAnimateFromZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
-        var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
+        var colours = UICharacterPortraitBody.PlayersStaffColours;
         engineModes.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         if (team.GetCar(car).engine is { } fittedEngine)
             engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}",

@@ -42,11 +42,8 @@ public class LeaderboardScreen : UIScreen
         ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!)
         : null;
 
-    public static Func<bool> AreResultsBeingCalculated
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    private static bool AreResultsBeingCalculated =>
+        Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
@@ -132,7 +129,7 @@ public class LeaderboardScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsBeingCalculated()
+        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsBeingCalculated
             ? State.Calculating
             : State.Normal);
         SetupLeague(mPreviousLeaderboard);

@@ -36,8 +36,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
         icon.Name = ProjectIcons.Icon(project);
-        icon.Color = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone,
-            .2f);
+        icon.Color = Theme.Mix(UICharacterPortraitBody.PlayersStaffColours.Primary, Theme.Bone, .2f);
         AudioManager.instance.rewardingJingle.Play();
         return true;
     }

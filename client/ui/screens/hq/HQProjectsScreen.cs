@@ -69,7 +69,7 @@ public class HQProjectsScreen : UIScreen
             mTargetProjectId = finished;
             mRunningProjectID = null;
         }
-        tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
+        tree.Colour = UICharacterPortraitBody.PlayersStaffColours.Primary;
         var rows = AssignProjectsToRows();
         var levels = Enumerable.Range(1, Projects.Max(project => project.hqLvl));
         tree.HeaderBackgroundColours =
@@ -216,7 +216,7 @@ public class UIProject : UIElement
         mProject = inProject;
         mState = inState;
         picture.Icon = ProjectIcons.Icon(inProject);
-        picture.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
+        picture.Colour = UICharacterPortraitBody.PlayersStaffColours.Primary;
         hqLevel.Setup(inProject.hqLvl);
         nameText.SetLocalisedText(inProject.name);
         descriptionText.SetLocalisedText(inProject.desc);

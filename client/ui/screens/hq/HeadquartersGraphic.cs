@@ -23,8 +23,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         const float groundY = 396;
-        var team = (UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone))
-            .Primary;
+        var team = UICharacterPortraitBody.PlayersStaffColours.Primary;
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 480);
         DrawTrees(canvas, groundY);

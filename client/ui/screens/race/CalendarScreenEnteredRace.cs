@@ -181,7 +181,7 @@ public class CalendarScreenDriverStrategy : UIElement
         mCarIndex = car_index;
         var car = Game.instance.player.team.GetCar(car_index);
         driver.Setup(car.driver);
-        driver.head.Team = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary;
+        driver.head.Team = UICharacterPortraitBody.PlayersStaffColours.Primary;
         Show(car.strategy);
         changeStrategyButton.SetActive(true);
     }

@@ -62,8 +62,8 @@ public class UIEngineer : Component
         head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         sky.Kind = PanelGradientKind.TeamColour;
         sky.Head = true;
-        sky.Team = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour,
-            Theme.NeutralBackgroundColour, .35f);
+        sky.Team = Theme.Mix(UICharacterPortraitBody.PlayersStaffColours.Primary, Theme.NeutralBackgroundColour,
+            .35f);
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.FullWidthBust;
         head.DarkenPortraitBottom();
