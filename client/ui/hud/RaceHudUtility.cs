@@ -11,6 +11,12 @@ public static class RaceHudUtility
     }
 
     /// <summary>
+    /// Whether the race on screen belongs to no running game, as in tests and sample
+    /// pages. The display then leaves out what only the game could tell.
+    /// </summary>
+    public static bool IsSampleRace => DisplayedRaceOverride != null || !Game.IsActive();
+
+    /// <summary>
     /// The race on screen; null if there is none. An online race is
     /// already available while its cars are on the grid, before the start.
     /// </summary>
@@ -57,7 +63,7 @@ public static class RaceHudUtility
     /// Whether the player is new. For new players, values such as
     /// tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool ShowsValuesAsWords => DisplayedRaceOverride == null && Game.IsActive()
+    public static bool ShowsValuesAsWords => !IsSampleRace
         && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>

@@ -181,7 +181,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Don't add the race to the back stack. Otherwise, a player who has left a
         // race with friends could go back from the lobby to an empty race display.
         dontAddToBackStack = true;
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+        if (!RaceHudUtility.IsSampleRace)
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
@@ -205,7 +205,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
+    private static bool CanUseButtons => RaceHudUtility.IsSampleRace
         || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID
         != Career.ChampionshipData.TutorialChampionshipID;

@@ -101,7 +101,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static bool CanUseAudioManager => RaceHudUtility.DisplayedRaceOverride == null && App.IsActive();
 
-    private static bool CanForfeit => RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()
+    private static bool CanForfeit => !RaceHudUtility.IsSampleRace
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()

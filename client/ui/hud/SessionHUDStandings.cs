@@ -213,7 +213,7 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+            if (!RaceHudUtility.IsSampleRace)
                 FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position,
                     position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
@@ -347,9 +347,9 @@ public class SessionHUDStrategyEntry : UIElement
             driverStrategy[i].SetActive(strategy != null);
             if (strategy != null)
                 driverStrategy[i].Show(strategy,
-                    RaceHudUtility.DisplayedRaceOverride == null
-                        ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0
-                        : 0);
+                    RaceHudUtility.IsSampleRace
+                        ? 0
+                        : Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton })
             toggle.Changed.RemoveTemporaryListeners();

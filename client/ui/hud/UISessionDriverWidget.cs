@@ -216,13 +216,13 @@ public class UISessionDriverWidget : UIElement
     {
         if (RaceHudUtility.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car)
             SetVehicle(car);
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+        if (!RaceHudUtility.IsSampleRace)
             Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+        if (!RaceHudUtility.IsSampleRace)
             Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;

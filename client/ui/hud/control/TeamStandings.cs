@@ -30,7 +30,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null
+    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.IsSampleRace
         || RaceHudUtility.IsTutorialRace
         || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
@@ -244,7 +244,7 @@ public class UIRivalStandings : UIElement
     /// </summary>
     private void EnableBotSmileysAtRandom()
     {
-        mFakeEmoji = RaceHudUtility.DisplayedRaceOverride == null
+        mFakeEmoji = !RaceHudUtility.IsSampleRace
             && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true }
             && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();

@@ -71,13 +71,13 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+        if (!RaceHudUtility.IsSampleRace)
             Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+        if (!RaceHudUtility.IsSampleRace)
             Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 

@@ -16,7 +16,7 @@ public class UISessionInGarageWidget : UIElement
 
     protected override void OnActivate() =>
         label.SetLocalisedText(Texts.InTheGarage,
-            mVehicle == null || RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
+            mVehicle == null || RaceHudUtility.IsSampleRace
                 ? null
                 : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -86,9 +86,8 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
-        ? 3
-        : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range =>
+        RaceHudUtility.IsSampleRace ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {

@@ -118,7 +118,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private static void ReturnToRace()
     {
-        if (RaceHudUtility.DisplayedRaceOverride == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (!RaceHudUtility.IsSampleRace) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()
