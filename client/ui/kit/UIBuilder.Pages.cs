@@ -135,30 +135,30 @@ public sealed class SingleItemPage(UIBuilder ui) : Page(ui)
         layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
     public PlacedElement LayoutStatsPanel(Action<UIBuilder> layoutContent) =>
-        Panel(layoutContent, 404, Top, SpaceForButtons, false);
+        Panel(layoutContent).AlongRight(364, 404, Top, SpaceForButtons);
 
     /// <summary>The upper one of the two panels at the right edge, which share the height.</summary>
-    public PlacedElement LayoutUpperPanel(Action<UIBuilder> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
+    public PlacedElement LayoutUpperPanel(Action<UIBuilder> layoutContent) =>
+        HalfHeightPanel(layoutContent, upperHalf: 1, -Top);
 
     public PlacedElement LayoutLowerPanel(Action<UIBuilder> layoutContent) =>
-        Panel(layoutContent, 24, 0, SpaceForButtons, true);
+        HalfHeightPanel(layoutContent, upperHalf: 0, SpaceForButtons);
 
-    private PlacedElement Panel(Action<UIBuilder> layoutContent, float right, float top, float spaceForButtons,
-        bool isHalfHeight)
+    private PlacedElement HalfHeightPanel(Action<UIBuilder> layoutContent, float upperHalf, float y)
     {
-        var panel = Ui.Column(layoutContent, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
-        if (!isHalfHeight) return panel.AlongRight(364, right, top, spaceForButtons);
-
-        // Each panel takes up half of the height between the top bar and the buttons. They are 16 apart.
+        var panel = Panel(layoutContent);
         var rect = panel.Node.Rect;
-        var isUpperPanel = spaceForButtons == 0;
-        rect.AnchorMin = new(1, isUpperPanel ? .5f : 0);
-        rect.AnchorMax = new(1, isUpperPanel ? 1 : .5f);
-        rect.Pivot = new(1, isUpperPanel ? 1 : 0);
-        rect.Position = new(-right, isUpperPanel ? -Top : SpaceForButtons);
-        rect.SizeBeyondAnchors = new(364, -(isUpperPanel ? Top : SpaceForButtons) - 8 + (isUpperPanel ? -4 : 4));
+        rect.AnchorMin = new(1, upperHalf / 2);
+        rect.AnchorMax = new(1, upperHalf / 2 + .5f);
+        rect.Pivot = new(1, upperHalf);
+        rect.Position = new(-24, y);
+        // Both panels are equally high, and 16 apart.
+        rect.SizeBeyondAnchors = new(364, -(Top + 16 + SpaceForButtons) / 2);
         return panel;
     }
+
+    private PlacedElement Panel(Action<UIBuilder> layoutContent) =>
+        Ui.Column(layoutContent, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
 }
 
 /// <summary>A page with the team's two cars side by side, and one row of cards for both.</summary>
