@@ -56,6 +56,12 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         {
             var driver = call.Driver(drivers[car]).State;
             var engine = call.Engine(engines[car]).State;
+            var engineData = call.Content.Engine(engines[car])!;
+            // The team contains the IDs of the modes if the player has built the engine
+            // himself. For other engines, it contains the index that is chosen in each slot.
+            var engineModes = engineData.IsCustom
+                ? CustomEngineRules.GetCarEngineModes(CustomBuiltEngineFunctions.GetCurrentEngine(call).Data, car)
+                : engineData.EngineModes.Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot));
             deck.Drivers[car] = new() { ItemId = drivers[car], Level = driver.Level, Upgrades = [.. driver.Stats] };
             deck.Strategies[car] = new() { ItemId = strategies[car] };
             deck.Engines[car] = new()
@@ -63,26 +69,10 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
                 ItemId = engines[car],
                 Upgrades = [engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel],
                 EngineTraitSlots = [.. engine.UpgradedTraitIndices],
-                EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom
-                    ? GetCustomEngineModes(call, car)
-                    :
-                    [
-                        .. call.Content.Engine(engines[car])!.EngineModes
-                            .Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot))
-                    ],
+                EngineModeChoices = [.. engineModes],
             };
         }
         call.Player.Set(PlayerDataKeys.DECK_NAME, deck);
-    }
-
-    /// <summary>
-    /// The IDs of the engine modes that are chosen for a car. Only call this if the car has the engine that
-    /// the player builds himself. For other engines, the stored team contains indexes of modes instead of IDs.
-    /// </summary>
-    private static List<int> GetCustomEngineModes(ServerFunctionCall call, int car)
-    {
-        var engine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
-        return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
     }
 
     /// <summary>

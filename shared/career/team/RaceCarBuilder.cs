@@ -51,7 +51,7 @@ public static class RaceCarBuilder
             ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel,
             FuelEfficiencyBase = engine.FE
         };
-        car.EngineModes = [.. (index == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
+        car.EngineModes = [.. CustomEngineRules.GetCarEngineModes(engine, index)];
         car.EngineTraitIds = [.. engine.TraitsActive.OfType<int>()];
     }
 
