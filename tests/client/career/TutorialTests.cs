@@ -14,6 +14,36 @@ public sealed class TutorialTests : IDisposable
 
     public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
+    /// <summary>
+    /// Stores in the account that the player has reached a checkpoint of the tutorial, and the championship
+    /// that belongs to it. The next start of the game continues behind this step.
+    /// </summary>
+    private static void StoreCheckpoint(int stepId, Action<ServerFunctionCall>? changeAccount = null) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account =>
+            {
+                account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, stepId);
+                var isTutorialChampionshipOver = TutorialSteps.FindIndex(step => step.Id == stepId)
+                    > TutorialSteps.FindIndex(step =>
+                        step.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
+                account.CareerProgress.Championship = isTutorialChampionshipOver
+                    ? account.Content.Series(0)!.Championships[0]
+                    : ChampionshipData.TutorialChampionshipID;
+                changeAccount?.Invoke(account);
+            });
+
+    /// <summary>Starts the game with a career that has reached a checkpoint of the tutorial.</summary>
+    private StartedGame StartBehindCheckpoint(int stepId, Action<ServerFunctionCall> changeAccount)
+    {
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is
+                { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            StoreCheckpoint(stepId, changeAccount);
+        }
+        return new(_profileFolder, new() { StartsWithTutorial = true });
+    }
+
     [Fact]
     public void Every_tutorial_step_has_an_existing_page_existing_controls_and_a_short_text()
     {
@@ -80,20 +110,9 @@ public sealed class TutorialTests : IDisposable
             if (!isResumed || Clock.Time > 5)
                 faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.ScreenName} after {Clock.Time:0.0} s");
 
-            // Stores the tutorial's next checkpoint in the account, and the championship
-            // that belongs to it, so that the next start continues from there.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
             if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, next.Id);
-                    var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row =>
-                        row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
-                    account.CareerProgress.Championship = free
-                        ? account.Content.Series(0)!.Championships[0]
-                        : ChampionshipData.TutorialChampionshipID;
-                });
+            StoreCheckpoint(next.Id);
         }
         Assert.Empty(faults);
 
@@ -113,21 +132,7 @@ public sealed class TutorialTests : IDisposable
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
         const int homeReturnStepId = 320200485, secondRaceStartStepId = 40;
-        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
-        {
-            first.World.RunUntil(
-                () => Game.IsActive() && UIManager.instance is
-                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, homeReturnStepId);
-                    account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                    account.Dilemmas.HadFirst = true;
-                });
-        }
-
-        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        using var game = StartBehindCheckpoint(homeReturnStepId, account => account.Dilemmas.HadFirst = true);
         Assert.True(game.World.RunUntil(() => Game.IsActive()
                 && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900),
             StartedGame.ScreenName);
@@ -140,23 +145,12 @@ public sealed class TutorialTests : IDisposable
     public void A_player_who_closes_the_game_before_building_his_first_part_is_asked_again_to_build_it()
     {
         const int toDoListStep = 48, firstCarPartHintStep = -111537291, workshopStep = 51, buildCarPartStep = 53;
-        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        using var game = StartBehindCheckpoint(toDoListStep, account =>
         {
-            first.World.RunUntil(
-                () => Game.IsActive() && UIManager.instance is
-                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, toDoListStep);
-                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                    account.Parts.PartBuilder[0].Level = 1;
-                    account.Player.Statistics.Add("Races", 1);
-                    account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
-                });
-        }
-
-        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+            account.Parts.PartBuilder[0].Level = 1;
+            account.Player.Statistics.Add("Races", 1);
+            account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
+        });
         var shownSteps = new List<int>();
         game.World.RunUntil(() =>
         {
@@ -196,22 +190,11 @@ public sealed class TutorialTests : IDisposable
     public void The_tutorial_asks_for_a_new_part_only_if_the_department_was_levelled_up(bool levels)
     {
         const int toDoListStep = 48, buildCarPartStep = 53;
-        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        using var game = StartBehindCheckpoint(toDoListStep, account =>
         {
-            first.World.RunUntil(
-                () => Game.IsActive() && UIManager.instance is
-                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, toDoListStep);
-                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                    account.Player.Statistics.Add("Races", 1);
-                    account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
-                });
-        }
-
-        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+            account.Player.Statistics.Add("Races", 1);
+            account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
+        });
         UpgradePartDepartmentDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() =>
         {
@@ -252,24 +235,13 @@ public sealed class TutorialTests : IDisposable
             departmentStep = 52,
             buildCarPartStep = 53,
             firstSigningStep = 49;
-        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        using var game = StartBehindCheckpoint(behind, account =>
         {
-            first.World.RunUntil(
-                () => Game.IsActive() && UIManager.instance is
-                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, behind);
-                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                    account.Player.Statistics.Add("Races", races);
-                    if (!done) return;
-                    account.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
-                    account.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
-                });
-        }
-
-        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+            account.Player.Statistics.Add("Races", races);
+            if (!done) return;
+            account.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
+            account.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
+        });
         Assert.True(game.World.RunUntil(() => Game.IsActive()
             && Game.instance.tutorialManager.GetNextTutorialData() is { } next
             && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep
@@ -286,21 +258,8 @@ public sealed class TutorialTests : IDisposable
     [InlineData(42, 43, "SeriesSelectScreen")]
     public void A_short_outage_only_delays_the_tutorial(int behind, int expectedStep, string then)
     {
-        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
-        {
-            first.World.RunUntil(
-                () => Game.IsActive() && UIManager.instance is
-                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account =>
-                {
-                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, behind);
-                    account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                    account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
-                });
-        }
-
-        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        using var game = StartBehindCheckpoint(behind,
+            account => account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999);
         Assert.True(game.World.RunUntil(() => Step() is { isOn: true } step && step.ID == expectedStep, 900),
             $"the step {expectedStep} does not come");
         FaultyBackend.Break(seconds: 2);
