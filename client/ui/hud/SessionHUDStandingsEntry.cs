@@ -98,9 +98,8 @@ public class SessionHUDStandingsEntry : UIElement
 
     private const float GapLabelWidth = 54;
 
-    private Node mNames = null!;
+    private Node mNames = null!, mColumns = null!;
     private float mRightColumnsWidth, mGapLabelWidth = GapLabelWidth;
-    private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
     private string mPoints = "";
@@ -121,29 +120,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongLeft(24, 1);
         ui.Box(icon => icon.Icon(out ownCarIcon, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
-        // Place the values from the right edge inwards.
-        var right = 4f;
-        if (tyreIconType == TyreIconType.WithWear)
-        {
-            ui.Add(out UITyreWearIcon wearRing).AlongRight(18, right, 4, 4);
-            tyreWearIcon = wearRing;
-            right += 22;
-        }
-        else
-        {
-            ui.Text(out tyreWearLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(36, right);
-            ui.Add(out UITyreIcon icon).AlongRight(20, right + 38, 4, 4);
-            tyreIcon = icon;
-            right += 64;
-        }
-        if (showsBattery)
-        {
-            ui.Text(out batteryChargeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End)
-                .AlongRight(36, right);
-            right += 38;
-        }
-        ui.Text(out timerLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End)
-            .AlongRight(GapLabelWidth, right);
+        ui.Box(LayoutColumns, "Columns").GetNode(out mColumns);
         ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8)
             .Hidden();
         ui.Row(row =>
@@ -165,19 +142,44 @@ public class SessionHUDStandingsEntry : UIElement
             // Show prize money without a background, unlike points. It
             // is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
-        }, showsBattery ? 4 : 6).Fill(46, 0, mRightColumnsWidth = right + GapLabelWidth).GetNode(out mNames);
+        }, showsBattery ? 4 : 6).Fill(46, 0, mRightColumnsWidth).GetNode(out mNames);
         ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mRightColumnsWidth).Hidden();
         teamNameLabel.IsPlainText = true;
         pointsLabel.Style = TextStyles.SlantedNameSmall;
         driverNameLabel.IsPlainText = true;
         attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.ColoursByRarity[3].Light;
         eliminationDanger.Color = Theme.Bad;
-        retiredTurnOn = [retiredLabel.Node];
-        retiredTurnOff =
-        [
-            .. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }
-                .OfType<Component>().Select(part => part.Node)
-        ];
+    }
+
+    /// <summary>
+    /// Lays out the values at the right edge, from there inwards. They are hidden when the car is out of the race.
+    /// </summary>
+    private void LayoutColumns(UIBuilder columns)
+    {
+        var right = 4f;
+        if (tyreIconType == TyreIconType.WithWear)
+        {
+            columns.Add(out UITyreWearIcon wearRing).AlongRight(18, right, 4, 4);
+            tyreWearIcon = wearRing;
+            right += 22;
+        }
+        else
+        {
+            columns.Text(out tyreWearLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End)
+                .AlongRight(36, right);
+            columns.Add(out UITyreIcon icon).AlongRight(20, right + 38, 4, 4);
+            tyreIcon = icon;
+            right += 64;
+        }
+        if (showsBattery)
+        {
+            columns.Text(out batteryChargeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End)
+                .AlongRight(36, right);
+            right += 38;
+        }
+        columns.Text(out timerLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End)
+            .AlongRight(GapLabelWidth, right);
+        mRightColumnsWidth = right + GapLabelWidth;
     }
 
     /// <summary>Shows or hides the team's name under the driver's. Rows need to be high enough for two lines.</summary>
@@ -292,8 +294,8 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowRetirement(ICarView vehicle, int lastPlaceWithPoints)
     {
         mIsOutOfRace = vehicle.IsOutOfRace;
-        foreach (var part in retiredTurnOn) part.SetActive(mIsOutOfRace);
-        foreach (var part in retiredTurnOff) part.SetActive(!mIsOutOfRace);
+        retiredLabel.SetActive(mIsOutOfRace);
+        mColumns.SetActive(!mIsOutOfRace);
         driverNameLabel.Color = mIsOutOfRace ? highlightedBacking.FaintTextColour : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.SoftTextColour;
         positionLabel.Color = mIsOutOfRace || (lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints)
