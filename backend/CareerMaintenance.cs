@@ -97,7 +97,7 @@ public static class CareerMaintenance
     /// </summary>
     private static void RemoveWearFromUnreplaceableParts(ServerFunctionCall call)
     {
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part =>
+        foreach (var part in call.Parts.CarParts.GetAllParts().Where(part =>
             !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
         {
             part.performance = part.maxPerformance;

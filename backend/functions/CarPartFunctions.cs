@@ -39,7 +39,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var parts = call.Parts;
         if (parts.Version >= call.Number("PartsVersion")) return CreateReply();
         parts.Version = call.Number("PartsVersion");
-        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2)
+        foreach (var part in parts.CarParts.GetAllParts()
             .Concat(parts.Building.OfType<BuildingPart>().Select(buildJob => buildJob.Part)))
         {
             var today = PartsRules.CreatePart(call.Content, part.partType, part.level, call.HeadquartersBonuses);
@@ -130,7 +130,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var type = (int)part.partType;
         if (request.SwapParts) SwapPartsBetweenCars(type);
 
-        var car = request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2;
+        var car = call.Parts.CarParts.GetParts(request.CarIndex);
         var replacedPart = car[type];
         car[type] = part;
         var experience = call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built);
@@ -175,16 +175,14 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     {
         if (call.Player.Get(PrivateDataKeys.HasImprovedParts)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
-        var part =
-            (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[
-                (int)GetPartType(request.PartId)];
+        var part = call.Parts.CarParts.GetParts(request.CarIndex)[(int)GetPartType(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (request.IsPerformance)
             part.performance = Math.Max(part.performance,
                 Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else
             part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
-        foreach (var wornPart in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
+        foreach (var wornPart in call.Parts.CarParts.GetAllParts())
         {
             wornPart.performanceDamage = 0;
             wornPart.reliabilityDamage = 0;

@@ -689,7 +689,7 @@ public sealed class ClickScriptRunner(
             Array.Fill(account.Materials.DevItems, 900);
             var level = account.Content.Championship(account.CareerProgress.Championship)!.AvgBrakesLevel;
             foreach (var department in account.Parts.PartBuilder) department.Level = level;
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2))
+            foreach (var part in account.Parts.CarParts.GetAllParts())
                 SampleHeadquarters.SetCarPartLevel(account, part, level);
             var headquarters = account.Headquarters;
             headquarters.HQLevel = 10;

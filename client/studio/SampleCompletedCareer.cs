@@ -18,8 +18,7 @@ public static class SampleCompletedCareer
 
         var levels = gameContent.Parts.Brakes.Count - 1;
         foreach (var department in call.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
-            SampleHeadquarters.SetCarPartLevel(call, part, levels);
+        foreach (var part in call.Parts.CarParts.GetAllParts()) SampleHeadquarters.SetCarPartLevel(call, part, levels);
 
         foreach (var item in player.Items)
         {

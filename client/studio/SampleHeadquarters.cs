@@ -33,7 +33,7 @@ public static class SampleHeadquarters
         // Wears the parts as two races do, and lets one department finish a better part.
         var parts = call.Parts;
         int[] levels = [6, 5, 4, 5, 4, 3];
-        foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
+        foreach (var (part, i) in parts.CarParts.GetAllParts().Select((part, i) => (part, i)))
         {
             SetCarPartLevel(call, part, levels[i]);
             part.performance -= i % 3;

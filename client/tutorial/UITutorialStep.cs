@@ -68,7 +68,7 @@ public class UITutorialStep : TutorialStep
 
     private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts
         && (parts.Building.Exists(part => part != null)
-            || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
+            || parts.CarParts.GetAllParts().Any(part => part.level > 0));
     private static bool HasLevelledUpDepartment =>
         Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 

@@ -22,14 +22,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public List<Part> Car1 => data.Car1;
     public List<Part> Car2 => data.Car2;
 
-    private List<Part> GetParts(int car) => car == 0 ? Car1 : Car2;
     private static int ClampCarIndex(int car) => car == 0 ? 0 : 1;
 
     public override int GetCarStat(CarStat stat, int car_index)
     {
         var sum = 0;
         var preview = _previewParts[ClampCarIndex(car_index)];
-        foreach (var fittedPart in GetParts(car_index))
+        foreach (var fittedPart in data.GetParts(car_index))
         {
             var part = preview?.partType == fittedPart.partType ? preview : fittedPart;
             sum += stat switch
@@ -41,7 +40,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     }
 
     public Part? GetPart(int car_index, int part_type) =>
-        car_index is 0 or 1 ? GetParts(car_index).ElementAtOrDefault(part_type) : null;
+        car_index is 0 or 1 ? data.GetParts(car_index).ElementAtOrDefault(part_type) : null;
 
     public Part? GetPart(int car_index, PartType part_type) => GetPart(car_index, (int)part_type);
 
@@ -54,7 +53,8 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     public void FitPart(int car_index)
     {
-        if (car_index is 0 or 1 && _previewParts[car_index] is { } part) GetParts(car_index)[(int)part.partType] = part;
+        if (car_index is 0 or 1 && _previewParts[car_index] is { } part)
+            data.GetParts(car_index)[(int)part.partType] = part;
         OnPartFitted();
     }
 
@@ -72,13 +72,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     public void ClearEngineerImprovedPart()
     {
-        foreach (var part in Car1.Concat(Car2)) part.engineerImprovedStat = CarStat.Count;
+        foreach (var part in data.GetAllParts()) part.engineerImprovedStat = CarStat.Count;
     }
 
     public (Part Part, int Car)? FindPartImprovedByEngineer()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part)
+            if (data.GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part)
                 return (part, car);
         return null;
     }
@@ -86,5 +86,5 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public bool HasPartChosenForRepair() => FindPartImprovedByEngineer() != null;
 
     public bool HasPartsToImpove() =>
-        Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
+        data.GetAllParts().Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
 }

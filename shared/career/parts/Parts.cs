@@ -54,6 +54,11 @@ public class Part
 public class CarPartsData
 {
     public List<Part> Car1 = [], Car2 = [];
+
+    /// <param name="car">0 or 1.</param>
+    public List<Part> GetParts(int car) => car == 0 ? Car1 : Car2;
+
+    public IEnumerable<Part> GetAllParts() => Car1.Concat(Car2);
 }
 
 public class BuildingPart

@@ -59,7 +59,7 @@ public static class RaceCarBuilder
         StrategyBalanceData strategy, EngineBalanceData engine, EngineCardState engineCard, PartsData parts,
         float pitTime, DateTime now, IEnumerable<TemporaryTrait>? driverTraitsInAllTeams = null)
     {
-        var fittedParts = index == 0 ? parts.CarParts.Car1 : parts.CarParts.Car2;
+        var fittedParts = parts.CarParts.GetParts(index);
         return new()
         {
             Driver = driver,

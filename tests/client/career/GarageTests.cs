@@ -388,7 +388,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2))
+            foreach (var part in account.Parts.CarParts.GetAllParts())
                 SampleHeadquarters.SetCarPartLevel(account, part, 5);
             account.Player[CurrencyType.Money] = 90_000;
         });
@@ -493,7 +493,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2))
+            foreach (var part in account.Parts.CarParts.GetAllParts())
                 SampleHeadquarters.SetCarPartLevel(account, part, 0);
             account.Headquarters.CompletedProjects =
                 [.. account.Content.Projects.Projects.Select(project => project.id)];

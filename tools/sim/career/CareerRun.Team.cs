@@ -39,8 +39,7 @@ public sealed partial class CareerRun
         Refresh();
         if (CurrentHeadquarters.Engineer is not { } engineer) return;
         var parts = Read<PartsData>("Parts").CarParts;
-        if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0))
-            return;
+        if (!parts.GetAllParts().Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
         // A point of performance counts for more than a point of reliability,
         // which only prevents one retirement in a hundred races.

@@ -19,9 +19,7 @@ public class FixPartsScreen : UIScreen
     /// </summary>
     public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
         && Parts.carParts.HasPartsToImpove()
-        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part =>
-            UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
-            || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        && Parts.partsData.CarParts.GetAllParts().Any(UIRepairablePartStat.CanRepair);
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {

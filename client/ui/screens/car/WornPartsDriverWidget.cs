@@ -84,9 +84,7 @@ public sealed class UIWornPart : UIElement
         mDriverIndex = car;
         mOnRepairChoiceChanged = onRepairChoiceChanged;
         Node.SetActive(!CarPartInfo.IsIdenticalForAllTeams(part));
-        improvePartButton.Interactable = !locked
-            && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
-                || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        improvePartButton.Interactable = !locked && UIRepairablePartStat.CanRepair(part);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
@@ -152,6 +150,10 @@ public sealed class UIRepairablePartStat : UIElement
         change.Text = isChosen ? $"+{repairGain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
         change.Color = isChosen ? Theme.GreenTextOnLight : Theme.Bad;
     }
+
+    /// <summary>Whether a repair by the engineer would improve the part.</summary>
+    public static bool CanRepair(Part part) =>
+        GetRepairGain(part, CarStat.Performance) > 0 || GetRepairGain(part, CarStat.Reliability) > 0;
 
     /// <summary>
     /// How much a repair by the engineer would add to a stat. No part gets better
