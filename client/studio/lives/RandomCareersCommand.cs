@@ -34,7 +34,7 @@ public sealed class RandomCareersCommand : ICommand
         {
             if (savedSteps.Length > 0)
             {
-                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'),
+                Console.WriteLine(Repeat(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'),
                     shouldPrintSteps: true) ?? "All held.");
                 return 0;
             }
@@ -43,7 +43,7 @@ public sealed class RandomCareersCommand : ICommand
             {
                 var steps = new List<string>();
                 var stopwatch = Stopwatch.StartNew();
-                var fault = Play(template, seed, [], steps);
+                var fault = PlayRandomSteps(template, seed, steps);
                 Console.WriteLine($"{seed}: {steps.Count} steps, {stopwatch.Elapsed.TotalSeconds:0} s {fault}");
                 if (fault == null) continue;
                 faultCount++;
@@ -67,40 +67,34 @@ public sealed class RandomCareersCommand : ICommand
     private static string GetFaultKind(string fault) => string.Join(' ',
         fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
-    /// <param name="savedSteps">
-    /// The steps to repeat. Ignored if <paramref name="steps"/> isn't null:
-    /// then, random steps are played and added to that list.
-    /// </param>
-    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null,
-        bool shouldPrintSteps = false)
-    {
-        var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
-        try
+    /// <param name="steps">The steps are added to this list.</param>
+    /// <returns>What went wrong; null if nothing has.</returns>
+    private static string? PlayRandomSteps(string template, int seed, List<string> steps) =>
+        Play(template, seed, (players, random) =>
         {
-            Copy(template, folder);
-            // Without the multiplication, neighbouring seeds would give similar first numbers.
-            var random = new Random(seed * 48271 % 1_000_003);
-            using var players = new SimulatedPlayerGroup(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
-            if (steps != null)
+            var count = random.Next(10, 80);
+            for (var i = 0; i < count + players.LastSteps.Length; i++)
             {
-                var count = random.Next(10, 80);
-                for (var i = 0; i < count + players.LastSteps.Length; i++)
+                steps.Add(i switch
                 {
-                    steps.Add(i switch
-                    {
-                        0 => "home",
-                        _ when i < count => players.Next(random),
-                        _ => players.LastSteps[i - count],
-                    });
-                    if (players.RunStep(steps[^1]) is { } fault) return fault;
-                }
-                File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"),
-                    [$"# {seed}", .. steps]);
-                Console.Write($"[{players.RaceSummary}] ");
-                return null;
+                    0 => "home",
+                    _ when i < count => players.Next(random),
+                    _ => players.LastSteps[i - count],
+                });
+                if (players.RunStep(steps[^1]) is { } fault) return fault;
             }
+            File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"), [$"# {seed}", .. steps]);
+            Console.Write($"[{players.RaceSummary}] ");
+            return null;
+        });
+
+    /// <returns>What went wrong; null if nothing has.</returns>
+    private static string? Repeat(string template, int seed, IEnumerable<string> steps,
+        bool shouldPrintSteps = false) =>
+        Play(template, seed, (players, _) =>
+        {
             var stopwatch = Stopwatch.StartNew();
-            foreach (var step in savedSteps)
+            foreach (var step in steps)
             {
                 var fault = players.RunStep(step);
                 if (shouldPrintSteps)
@@ -109,6 +103,18 @@ public sealed class RandomCareersCommand : ICommand
                 if (fault != null) return fault;
             }
             return null;
+        });
+
+    private static string? Play(string template, int seed, Func<SimulatedPlayerGroup, Random, string?> play)
+    {
+        var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
+        try
+        {
+            Copy(template, folder);
+            // Without the multiplication, neighbouring seeds would give similar first numbers.
+            var random = new Random(seed * 48271 % 1_000_003);
+            using var players = new SimulatedPlayerGroup(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
+            return play(players, random);
         }
         finally
         {
@@ -138,7 +144,7 @@ public sealed class RandomCareersCommand : ICommand
         }
         return steps;
 
-        bool ShowsSameFault(List<string> fewerSteps) => Play(template, seed, fewerSteps) is { } shownFault
+        bool ShowsSameFault(List<string> fewerSteps) => Repeat(template, seed, fewerSteps) is { } shownFault
             && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 }
