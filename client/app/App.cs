@@ -258,8 +258,7 @@ public sealed class App : Component
             dialogManager.HideAll(UIManager.instance.currentScreen is LoginScreen);
         MultiplayerManager.instance?.OnRestartGame();
         OnReloadGame();
-        stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Boot, EGameState.None);
-        stateManager.SetState(AppState.StateType.LoadingAssets);
+        stateManager.LoadAssetsAndSetStates(AppState.StateType.Boot, EGameState.None);
     }
 
     public void OnReloadGame() => adverts.OnReset();

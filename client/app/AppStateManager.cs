@@ -29,6 +29,13 @@ public sealed class AppStateManager
     public T? GetState<T>() where T : AppState => mStates.OfType<T>().FirstOrDefault();
     public void ChangeState(AppState.StateType inState) => SetState(inState);
 
+    /// <summary>Loads what the given states need, and then enters them.</summary>
+    public void LoadAssetsAndSetStates(AppState.StateType appState, EGameState gameState)
+    {
+        GetState<LoadingAssetsState>()!.SetPostLoadingStates(appState, gameState);
+        SetState(AppState.StateType.LoadingAssets);
+    }
+
     /// <summary>If the state is already the current one, it is left and entered again.</summary>
     public void SetState(AppState.StateType inState)
     {

@@ -53,13 +53,10 @@ public sealed class MultiplayerManager : Component
     public static void GoToFrontend()
     {
         MultiplayerClient.instance.ResetData();
-        if (App.instance.stateManager.GetState<LoadingAssetsState>() is { } loadingState)
-        {
-            loadingState.SetWaitForMatchMakingState(false);
-            loadingState.SetWaitForCircuitDetailsFromServer(false);
-            loadingState.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
-        }
-        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+        var loadingState = App.instance.stateManager.GetState<LoadingAssetsState>()!;
+        loadingState.SetWaitForMatchMakingState(false);
+        loadingState.SetWaitForCircuitDetailsFromServer(false);
+        App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, EGameState.Frontend);
     }
 }
 

@@ -156,8 +156,6 @@ public sealed class MultiplayerGame
     private static void LoadRace(EGameState next)
     {
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        App.instance.stateManager.GetState<LoadingAssetsState>()
-            ?.SetPostLoadingStates(AppState.StateType.Playing, next);
-        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+        App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, next);
     }
 }

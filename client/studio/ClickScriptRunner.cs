@@ -717,9 +717,7 @@ public sealed class ClickScriptRunner(
         }
         TutorialSessionState.DoPreLoad();
         game.player.team.SetupTutorialTeam(true);
-        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing,
-            EGameState.TutorialSessionState);
-        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+        App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, EGameState.TutorialSessionState);
     }
 
     /// <summary>

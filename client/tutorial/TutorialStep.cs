@@ -162,9 +162,7 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.EndTutorialSession:
                 if (Manager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO)
                     Manager.PostTutorialRaceChampiosnhipSetup();
-                App.instance.stateManager.GetState<LoadingAssetsState>()
-                    ?.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
-                App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+                App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, EGameState.Frontend);
                 break;
 
             case OnCompleteAction.PlayNextAnimationClip:

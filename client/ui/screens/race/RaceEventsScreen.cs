@@ -96,9 +96,7 @@ public class RaceEventsScreen : UIScreen
     public static void StartTutorialRace()
     {
         TutorialSessionState.DoPreLoad();
-        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing,
-            EGameState.TutorialStartState);
-        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+        App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, EGameState.TutorialStartState);
     }
 }
 
