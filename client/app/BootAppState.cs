@@ -200,7 +200,7 @@ public sealed class BootAppState : AppState
                 App.instance.stateManager.SetState(StateType.ReconnectingGame);
                 return PlayfabState.Done;
             case PlayfabState.Finished_PreTutorial:
-                RaceEventsScreen.StartTutorialRace();
+                TutorialStartState.Load();
                 return PlayfabState.Done;
         }
         return PlayfabState.None;

@@ -189,7 +189,7 @@ public class CalendarScreenRace : UIElement
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
             ChampionshipProgress.raceIndex = mRaceIndex;
-            RaceEventsScreen.StartTutorialRace();
+            TutorialStartState.Load();
             return;
         }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);

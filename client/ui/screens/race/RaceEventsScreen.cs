@@ -89,14 +89,8 @@ public class RaceEventsScreen : UIScreen
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         ChampionshipProgress.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
         if (ChampionshipProgress.raceIndex == TutorialManager.RACE_2) return false;
-        StartTutorialRace();
+        TutorialStartState.Load();
         return true;
-    }
-
-    public static void StartTutorialRace()
-    {
-        TutorialSessionState.DoPreLoad();
-        App.instance.stateManager.LoadAssetsAndSetStates(AppState.StateType.Playing, EGameState.TutorialStartState);
     }
 }
 

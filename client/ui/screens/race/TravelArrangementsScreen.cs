@@ -92,7 +92,7 @@ public class TravelArrangementsScreen : UIScreen
     {
         if (ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
-            RaceEventsScreen.StartTutorialRace();
+            TutorialStartState.Load();
             return;
         }
         ChampionshipProgress.GoRacing();
