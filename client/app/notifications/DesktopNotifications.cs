@@ -7,7 +7,7 @@ public sealed class DesktopNotifications(string? address)
 {
     private const string Name = "org.freedesktop.Notifications", Path = "/org/freedesktop/Notifications";
 
-    /// <summary>How long to wait for the notification service, because it may hang.</summary>
+    /// <summary>How long to wait for each reply, because the notification service may hang.</summary>
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(5);
 
     /// <summary>
@@ -42,7 +42,7 @@ public sealed class DesktopNotifications(string? address)
         // as "ü" alone, because GNOME doesn't understand their numbers.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = SecurityElement.Escape(text);
         var id = await connection.CallMethodAsync(CreateNotificationMessage(),
-            static (message, _) => message.GetBodyReader().ReadUInt32());
+            static (message, _) => message.GetBodyReader().ReadUInt32()).WaitAsync(Timeout);
         return new ShownNotification(await GetNotificationServiceID(connection), id);
 
         MessageBuffer CreateNotificationMessage()
@@ -67,7 +67,7 @@ public sealed class DesktopNotifications(string? address)
         // in each session, so an older ID may now belong to another program.
         var serviceID = await GetNotificationServiceID(connection);
         foreach (var notification in notifications.Where(notification => notification.Service == serviceID))
-            await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
+            await connection.CallMethodAsync(CreateCloseMessage(notification.Id)).WaitAsync(Timeout);
         return true;
 
         MessageBuffer CreateCloseMessage(uint id)
@@ -83,7 +83,7 @@ public sealed class DesktopNotifications(string? address)
         if (_connection == null) return default;
         try
         {
-            return await action(_connection).WaitAsync(Timeout).ConfigureAwait(false);
+            return await action(_connection).ConfigureAwait(false);
         }
         catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException
             or ObjectDisposedException)
@@ -103,7 +103,7 @@ public sealed class DesktopNotifications(string? address)
     {
         using var writer = BeginMethodCall(connection, "GetCapabilities");
         return connection.CallMethodAsync(writer.CreateMessage(),
-            static (message, _) => message.GetBodyReader().ReadArrayOfString());
+            static (message, _) => message.GetBodyReader().ReadArrayOfString()).WaitAsync(Timeout);
     }
 
     /// <summary>
@@ -120,7 +120,7 @@ public sealed class DesktopNotifications(string? address)
             methodName, name == null ? null : "s");
         if (name != null) writer.WriteString(name);
         return connection.CallMethodAsync(writer.CreateMessage(),
-            static (message, _) => message.GetBodyReader().ReadString());
+            static (message, _) => message.GetBodyReader().ReadString()).WaitAsync(Timeout);
     }
 }
 
