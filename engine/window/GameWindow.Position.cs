@@ -189,14 +189,14 @@ public sealed partial class GameWindow
             _currentPlacement = current;
             _lastPlacementChange = Stopwatch.GetTimestamp();
         }
-        if (_placement != null && (current.FillsScreen || current.IsMaximised))
-            _placement = _placement with
-            {
-                FillsScreen = current.FillsScreen, IsMaximised = _placement.IsMaximised || !current.FillsScreen
-            };
+        _placement ??= current;
+        if (current.FillsScreen)
+            _placement = _placement with { FillsScreen = true };
+        else if (current.IsMaximised)
+            _placement = _placement with { FillsScreen = false, IsMaximised = true };
         // Remember a position and size only after half a second, because desktops
         // move the window some frames before they call it maximised.
-        else if (_placement == null || Stopwatch.GetElapsedTime(_lastPlacementChange).TotalSeconds > .5)
+        else if (Stopwatch.GetElapsedTime(_lastPlacementChange).TotalSeconds > .5)
             _placement = current;
     }
 }
