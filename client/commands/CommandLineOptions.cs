@@ -83,6 +83,11 @@ public sealed class CommandLineOptions
     /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
+    /// <summary>The folder for the game's settings and career.</summary>
+    public string ProfileFolder => _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null
+        ? RunOptions.DefaultProfileFolder
+        : RunOptions.SecondInstanceProfileFolder);
+
     public DedicatedServerOptions DedicatedServerOptions => _dedicatedServerOptions with
     {
         Profile = _gameOptions.Profile ?? DedicatedServer.DefaultProfileFolder,
@@ -303,9 +308,7 @@ public sealed class CommandLineOptions
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null
-                ? null
-                : RunOptions.SecondInstanceProfileFolder),
+            Profile = ProfileFolder,
             StartsWithTutorial = _shouldPlayIntroduction
             ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null
             && !_gameOptions.ShouldNewTeamSkipFirstSeries,

@@ -10,16 +10,19 @@ public sealed class StartGameCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ([] or [_])
-            || !options.Arguments.TrueForAll(argument =>
-                argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)))
-            return null;
+        if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(DeeplinkListener.IsLink)) return null;
         if (options.Arguments.Find(link => DeeplinkListener.ExtractRoomCode(link).Length == 0) is { } incompleteLink)
             throw new InvalidDataException($"{incompleteLink} contains no room code. Copy the link again.");
         // If a player starts a single race before he has a career, use a
         // temporary career, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();
-        return RunInWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
+        return RunInWindow(options, () =>
+        {
+            // A game that plays on a server locks the profile, but not the career in it. With
+            // a link, don't start beside such a game either: the link goes there instead.
+            if (options.Arguments.Count > 0) Backend.SqliteStorage.TakeLock(options.ProfileFolder).Dispose();
+            return options.StartGame(hasWindow: true);
+        }, run => run.World, run =>
         {
             foreach (var link in options.Arguments) DeeplinkListener.instance?.OnDeeplink(link);
             if (options.Race is { } race) run.StartRaceAtOnce(race);
@@ -39,6 +42,13 @@ public sealed class StartGameCommand : ICommand
             onWindowOpened(run);
             window.Run();
             StoredWindowPlacement.Save(window.Left);
+            return 0;
+        }
+        catch (Backend.StorageException error) when (error.Code == Career.BackendErrorCode.ServiceUnavailable
+            && options.Arguments.Find(DeeplinkListener.IsLink) is { } link
+            && LinkHandover.TryHandOver(link, options.ProfileFolder))
+        {
+            Console.WriteLine("The game is already open, and follows the link there.");
             return 0;
         }
         catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException

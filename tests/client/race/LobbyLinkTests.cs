@@ -88,6 +88,20 @@ public class LobbyLinkTests
     }
 
     [Fact]
+    public void A_link_that_is_followed_while_the_game_is_open_reaches_the_open_game()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        var profile = Engine.World.Current.Options.SaveDataFolder!;
+        var link = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC",
+            PlayFabUtils.GetClientFullVersion());
+        var isTaken = false;
+        _ = Task.Run(() => isTaken = LinkHandover.TryHandOver(link, profile));
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
+        run.RunUntil(() => isTaken);
+    }
+
+    [Fact]
     public void An_invitation_that_was_closed_without_an_answer_does_not_block_the_next_one()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Keeps a link to a friend's room until the player can follow it. The game gets
-/// such a link when it is started with one, or when a friend sends an invitation.
+/// Keeps a link to a friend's room until the player can follow it. The game gets such a link when
+/// it is started with one, even if it is already open, or when a friend sends an invitation.
 /// </summary>
 public sealed class DeeplinkListener : Component
 {
@@ -18,12 +18,24 @@ public sealed class DeeplinkListener : Component
     {
         Services.Current.Deeplinks = this;
         UIManager.OnScreenChange += OnScreenChange;
+        if (World.Current.Options.SaveDataFolder is { } profile) Run(FollowLinksFromOtherStarts(profile));
+    }
+
+    private IEnumerator<Wait> FollowLinksFromOtherStarts(string profile)
+    {
+        while (true)
+        {
+            yield return Wait.Seconds(.5f);
+            if (LinkHandover.Take(profile) is { } link) OnDeeplink(link);
+        }
     }
 
     protected override void OnRemove()
     {
         if (Services.Current.Deeplinks == this) Services.Current.Deeplinks = null;
     }
+
+    public static bool IsLink(string text) => text.StartsWith(LinkPrefix, StringComparison.Ordinal);
 
     /// <summary>
     /// Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.
@@ -44,7 +56,7 @@ public sealed class DeeplinkListener : Component
 
     public void OnDeeplink(string deeplink)
     {
-        if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
+        if (!IsLink(deeplink)) return;
         mSavedDeeplink = deeplink;
         mHasShownWaitMessage = false;
         if (ValidState())
