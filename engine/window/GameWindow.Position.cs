@@ -25,14 +25,12 @@ public sealed partial class GameWindow
         {
             // At the first start, maximise the window on small screens, because its title bar would be beyond
             // the edge, and on screens with a high resolution, because its content would be too small to read.
-            var (corner, width, height) = GetScreenArea(Raylib.GetCurrentMonitor());
+            var screen = GetScreenArea(Raylib.GetCurrentMonitor());
             var scale = Raylib.GetWindowScaleDPI().Y;
-            if (height >= 800 && scale < 1.5f) return;
+            if (screen.Height >= 800 && scale < 1.5f) return;
             // Let it fit the screen and its scale when the player restores it.
-            var size = new Vector2(_world.Width, _world.Height);
-            size *= Math.Min(scale, .85f * Math.Min(width / size.X, height / size.Y));
-            var position = corner + (new Vector2(width, height) - size) / 2;
-            placement = new((int)position.X, (int)position.Y, (int)size.X, (int)size.Y, false, IsMaximised: true);
+            placement = MoveToMiddle(screen,
+                new(0, 0, (int)(_world.Width * scale), (int)(_world.Height * scale), false, IsMaximised: true));
         }
         var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
             .Where(monitor => Raylib.GetMonitorWidth(monitor) >= placement.Width
@@ -61,6 +59,7 @@ public sealed partial class GameWindow
 
     private void ToggleFullScreen()
     {
+        var screen = GetScreenArea(Raylib.GetCurrentMonitor());
         if (IsMaximised && _placement is { } placement)
         {
             // Leave the maximised state before going to full screen: otherwise the desktop keeps room
@@ -71,12 +70,14 @@ public sealed partial class GameWindow
         }
         FullScreenRequest.End();
         Raylib.ToggleBorderlessWindowed();
-        if (!IsFullScreen && _placement is { } left)
+        // Name the screen to fill: while the desktop restores the window, the library may take another one.
+        if (IsFullScreen)
+            FillScreen(screen);
+        else if (_placement is { } left)
         {
-            // If the screen that the window was on has been unplugged since, move the window to the current one.
-            var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
-            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
-                Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
+            // The library returns the window to its old place, even if it has been moved to another screen since.
+            Raylib.SetWindowSize(left.Width, left.Height);
+            Raylib.SetWindowPosition(left.X, left.Y);
             if (left.IsMaximised) Raylib.MaximizeWindow();
             if (OperatingSystem.IsLinux()) _sizeRequest = (Stopwatch.GetTimestamp(), left);
         }
@@ -108,11 +109,15 @@ public sealed partial class GameWindow
             Raylib.SetWindowSize(request.Placement.Width, request.Placement.Height);
     }
 
-    private static bool IsVisibleOn(int monitor, WindowPlacement placement)
+    /// <summary>
+    /// Moves a placement to the middle of an area, and makes it smaller if it would take more than 85 % of it.
+    /// </summary>
+    private static WindowPlacement MoveToMiddle((Vector2 Corner, int Width, int Height) area, WindowPlacement placement)
     {
-        var (corner, width, height) = GetScreenArea(monitor);
-        return placement.X + placement.Width >= corner.X + 100 && placement.X <= corner.X + width - 100
-            && placement.Y >= corner.Y && placement.Y <= corner.Y + height - 100;
+        var size = new Vector2(placement.Width, placement.Height);
+        size *= Math.Min(1, .85f * Math.Min(area.Width / size.X, area.Height / size.Y));
+        var position = area.Corner + (new Vector2(area.Width, area.Height) - size) / 2;
+        return placement with { X = (int)position.X, Y = (int)position.Y, Width = (int)size.X, Height = (int)size.Y };
     }
 
     private static (Vector2 Corner, int Width, int Height) GetScreenArea(int monitor) =>
@@ -128,12 +133,14 @@ public sealed partial class GameWindow
     {
         var screen = GetScreenArea(Raylib.GetCurrentMonitor());
         // While the only monitor is turned off, the library reports a screen with a width of 0. Ignore it.
-        if (_fullScreenArea != null && _fullScreenArea != screen && screen.Width > 0)
-        {
-            Raylib.SetWindowSize(screen.Width, screen.Height);
-            Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
-        }
+        if (_fullScreenArea != null && _fullScreenArea != screen && screen.Width > 0) FillScreen(screen);
         _fullScreenArea = screen;
+    }
+
+    private static void FillScreen((Vector2 Corner, int Width, int Height) screen)
+    {
+        Raylib.SetWindowSize(screen.Width, screen.Height);
+        Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
     }
 
     private static bool IsFullScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
@@ -194,9 +201,20 @@ public sealed partial class GameWindow
             _placement = _placement with { FillsScreen = true };
         else if (current.IsMaximised)
             _placement = _placement with { FillsScreen = false, IsMaximised = true };
-        // Remember a position and size only after half a second, because desktops
+        // Remember another place only after half a second, because desktops
         // move the window some frames before they call it maximised.
-        else if (Stopwatch.GetElapsedTime(_lastPlacementChange).TotalSeconds > .5)
+        if (Stopwatch.GetElapsedTime(_lastPlacementChange).TotalSeconds < .5) return;
+        if (!current.FillsScreen && !current.IsMaximised)
             _placement = current;
+        // If the window now fills another screen than the one that it was on, let it return to a place there.
+        else if (!IsMiddleInside(_placement, current))
+            _placement = MoveToMiddle((position, current.Width, current.Height), _placement);
+    }
+
+    private static bool IsMiddleInside(WindowPlacement placement, WindowPlacement area)
+    {
+        var middleX = placement.X + placement.Width / 2 - area.X;
+        var middleY = placement.Y + placement.Height / 2 - area.Y;
+        return middleX >= 0 && middleX <= area.Width && middleY >= 0 && middleY <= area.Height;
     }
 }
