@@ -30,6 +30,7 @@ public static class SampleCareer
     {
         MarkNewsAsRead(call);
         var (progress, player) = (call.CareerProgress, call.Player);
+        player.Rename("Corvane");
         progress.Series = 2;
         progress.Championship = Championship;
         progress.ChampInterview = Championship;
@@ -43,7 +44,8 @@ public static class SampleCareer
             {
                 ("Wins", 31), ("Podiums", 88), ("Pole Positions", 25), ("Points", 2_140),
                 (PlayerStatistics.MoneySpent, 212_000), ("Pitstops", 306), ("PartsBuilt", 64), ("Races", 174),
-                ("TotalPlacements", 765), ("WeeklyRaces", 4),
+                ("TotalPlacements", 765), ("WeeklyRaces", 4), ("PrizeMoney", 17_300), ("PrizeMoneyBronze", 17_300),
+                ("HoFPoints", 2_140), ("Masters", 320),
             })
             player.Statistics.Set(count, value);
         call.GiveUnlockedCards();

@@ -14,7 +14,6 @@ public static class SampleFriendsPostsAndTutorial
         BoltLogo = CreateLogo("Solmare", "round", "bolt", "half"),
         SunLogo = CreateLogo("Kestrel Nord", "shield", "sun"),
         WaterDropLogo = CreateLogo("Greywick", "hex", "drop", "band"),
-        KestrelLogo = CreateLogo("Vesterholm", "lozenge", "kestrel"),
         ChevronLogo = CreateLogo("Thistlow", "lean", "chev", "half");
 
     private static LogoLook PlayersLogo => UICharacterPortraitBody.GetPlayersLogo();
@@ -34,26 +33,49 @@ public static class SampleFriendsPostsAndTutorial
             })
     ];
 
-    public static void Fill()
+    /// <summary>Shows friends on the pages that need some.</summary>
+    public static void Fill(UIScreen page)
     {
-        LobbyScreen.Lobby = () => new("K7PXQ9MA",
-            Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela),
-            Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry),
-            LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium),
-            LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
-            [
-                new(LobbySlotState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsLocalPlayersSlot: true),
-                new(LobbySlotState.Player, "Tin Hare", BoltLogo, Ready: true),
-                new(LobbySlotState.Player, "Lantern Row", SunLogo, Ready: true, ChatMessage: Texts.Chat2),
-                new(LobbySlotState.Player, "Second Breakfast", WaterDropLogo, ChatMessage: Texts.Chat3),
-                new(LobbySlotState.Player, "Late Apex", ChevronLogo, Ready: true),
-                new(LobbySlotState.Invited, "Kite and Anchor", KestrelLogo),
-                new(LobbySlotState.Bot),
-                new(LobbySlotState.Bot),
-                new(LobbySlotState.Bot),
-                new(LobbySlotState.Bot),
-            ]) { RainChance = 0 };
-        RaceWithFriendsResultsScreen.Result = () => (
+        PlayWithFriends.instance.Reset();
+        if (page is LobbyScreen room) FillRoom(room);
+        if (page is RaceWithFriendsResultsScreen results) ShowResults(results);
+    }
+
+    /// <summary>
+    /// Fills a room with the player, four other teams, of which one isn't ready yet, and an invitation.
+    /// The other teams are computer teams, because the backend knows their names and badges.
+    /// </summary>
+    private static void FillRoom(LobbyScreen page)
+    {
+        var room = PlayWithFriends.instance;
+        var circuit = Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela);
+        string[] members =
+        [
+            MultiplayerClient.instance.data.mPlayfabPlayerID, "team-Gold-1", "team-Gold-2", "team-Gold-3", "team-Gold-4"
+        ];
+        room.SetPlayerInLobby(true);
+        room.dataManager.SetGroupUniqueCode("K7PXQ9MA");
+        room.lobbyManager.dataManager.SyncRaceDetails(new PWFRaceDetails().Setup(false, circuit.CircuitEnum,
+            circuit.Layout, (int)PlayWithFriends_RaceDetails.WeatherSetup.Dry,
+            (int)PlayWithFriends_RaceDetails.RaceLength.Medium));
+        room.lobbyManager.dataManager.SyncLobbyOptions(new() { friendsOnly = false, performanceNormalized = .25f });
+        room.invitesManager.GetInvitesSent().Add(new(Friends[0], ServerTime.GetCurrentServerTimeUTCMS()));
+        room.lobbyManager.groupManager.SyncPlayers(new()
+        {
+            slots = Array.ConvertAll(members,
+                id => new RSPGroupDataSlot
+                    { playfabID = id, status = GroupSlotStatus.Player, isReady = id != members[3] })
+        }, () =>
+        {
+            page.Refresh();
+            for (short i = 1; i < 3; i++)
+                page.OnNewChatMessage(new() { authorPlayfabID = members[i + 1], chatOption = i });
+        });
+    }
+
+    private static void ShowResults(RaceWithFriendsResultsScreen page)
+    {
+        page.Show(
         [
             Team("Lantern Row", SunLogo, 42, 2),
             new("Corvane", PlayersLogo, 41, true, false),

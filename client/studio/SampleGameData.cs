@@ -9,26 +9,6 @@ public static class SampleGameData
     public static void Fill()
     {
         Game.instance.titleDataManager.numberOfOnlinePlayers = 840;
-        SampleFriendsPostsAndTutorial.Fill();
-
-        LeaderboardRewardsPanel.GetPlaceRangePrizes = type => type == LeaderboardType.HallOfFame
-            ?
-            [
-                new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" },
-                new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }
-            ]
-            :
-            [
-                new(Texts.First, 3000, false, 1),
-                new(Texts.Second, 2200, false, 1),
-                new(Texts.Third, 1500, false, 1),
-                new(Texts.Top10, 900, true, 1),
-                new(Texts.Top30, 500, false, 0),
-                new(Texts.Top50, 250, false, 0),
-                new(Texts.Top75, 100, false, 0),
-                new(Texts.Bottom25, 0, false, -1),
-            ];
-        LeaderboardRewardsPanel.GetTimeLeft = _ => new TimeSpan(2, 6, 14, 0);
         SampleShopAndCompetitions.Fill();
     }
 

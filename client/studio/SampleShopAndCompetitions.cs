@@ -1,16 +1,11 @@
 using Career;
 
-/// <summary>Sample data for the shop, the leaderboards and the tournament.</summary>
+/// <summary>Sample data for the shop and the tournament.</summary>
 public static class SampleShopAndCompetitions
 {
     public static void Fill()
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
-        LeaderboardPanel.GetLeaderboardRows = CreateLeaderboard;
-        LeaderboardLastSeasonWinner.FindLastWinner = type =>
-            type == LeaderboardType.HallOfFame
-                ? null
-                : (new(0, "Thistlow", TeamLogos.GetLogo("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
@@ -40,50 +35,6 @@ public static class SampleShopAndCompetitions
             offer.Show(() =>
                 offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
     }
-
-    private static readonly string[] TeamNames =
-    [
-        "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand",
-        "Kite and Anchor", "Solmare", "Dry Line Club", "Greywick", "Paper Crane", "Arrowden", "Late Apex", "Vesterholm",
-    ];
-
-    /// <summary>A leaderboard of sample teams, with badges as varied as those that players make.</summary>
-    private static IReadOnlyList<LeaderboardTableEntry> CreateLeaderboard(LeaderboardType type) =>
-    [
-        .. Enumerable.Range(0, 40).Select(i =>
-        {
-            var name = TeamNames[i % TeamNames.Length];
-            var fields = LogoArt.BackgroundNames.ToArray();
-            var emblemNames = LogoArt.EmblemNames.ToArray();
-            var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt((i * 3 + 2) % 10));
-            LogoLook logo;
-            if (name == "Corvane")
-                logo = UICharacterPortraitBody.GetPlayersLogo();
-            else if (TeamLogos.TeamNames.Contains(name))
-                logo = TeamLogos.GetLogo(name);
-            else
-                logo = colours with
-                {
-                    BackgroundShape = fields[i * 5 % fields.Length],
-                    Emblem = emblemNames[(i * 7 + 3) % emblemNames.Length]
-                };
-            var membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP;
-            return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo,
-                9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
-            {
-                PlayerId = $"team-Silver-{i}",
-                Card = i == 3
-                    ? CosmeticLooks.GetPlayersTeamProfileCard()
-                    : CosmeticLooks.GetTeamProfileCard($"team-Silver-{i}", name,
-                            new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo,
-                            isComputerTeam: true)
-                        with
-                        {
-                            Membership = membership
-                        },
-            };
-        }),
-    ];
 
     /// <summary>Sets up the third day of a tournament, with one race still to run.</summary>
     public static void SetUpSampleTournament()

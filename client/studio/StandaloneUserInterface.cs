@@ -51,6 +51,7 @@ public sealed class StandaloneUserInterface : IDisposable
             SampleCareer.Prepare(type);
             if (!World.RunUntil(() => UIManager.instance.currentScreen?.screenType == type, 120))
                 throw new InvalidOperationException($"{name} does not open.");
+            SampleFriendsPostsAndTutorial.Fill(UIManager.instance.currentScreen!);
         }
         else if (UIScenes.DialogClassesByName.TryGetValue(name, out var dialog))
         {

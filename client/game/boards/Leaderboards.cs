@@ -158,13 +158,9 @@ public sealed class Leaderboards
             { PlayerId = entry.PlayerId, Card = card };
     }
 
-    public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWeeksWinner(LeaderboardType type)
-    {
-        if (tables[type].LastWeeksWinner is not { } winner) return null;
-        var row = CreateRow(winner);
-        return (row,
-            row.IsOwnTeam ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
-    }
+    /// <summary>The row of last week's winner; null before the first week has ended.</summary>
+    public LeaderboardTableEntry? GetLastWeeksWinner(LeaderboardType type) =>
+        tables[type].LastWeeksWinner is { } winner ? CreateRow(winner) : null;
 
     /// <summary>
     /// The player's row on a leaderboard; null if he hasn't scored,

@@ -5,13 +5,14 @@
 public sealed class PlayWithFriends
 {
     public readonly PlayWithFriends_CodeResolver codeResolver = new();
-    public readonly PlayWithFriends_InvitesManager invitesManager = new();
     public readonly PlayWithFriends_DataManager dataManager = new();
+    public readonly PlayWithFriends_InvitesManager invitesManager;
     public readonly PlayWithFriends_LoginManager loginManager;
     public readonly PlayWithFriends_LobbyManager lobbyManager;
 
     public PlayWithFriends(MultiplayerClient client)
     {
+        invitesManager = new(this);
         loginManager = new(client, this);
         lobbyManager = new(client, this);
     }
@@ -26,7 +27,7 @@ public sealed class PlayWithFriends
     /// <summary>Whether only the friends' cars take part in the race, without computer teams.</summary>
     public bool isFriendsOnlyRace => lobbyManager.dataManager.UsingInvisibleBots();
 
-    public void OnStart() => invitesManager.OnStart(this);
+    public void OnStart() => invitesManager.OnStart();
 
     public void OnUpdate()
     {

@@ -9,21 +9,15 @@ public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)
 }
 
 /// <summary>Invites friends into the player's room, and shows him their invitations, one at a time.</summary>
-public sealed class PlayWithFriends_InvitesManager
+public sealed class PlayWithFriends_InvitesManager(PlayWithFriends manager)
 {
     private readonly List<PWFInviteData> mQueue = [];
     private readonly List<PWFInviteSentEntry> mSentInvites = [];
-    private PlayWithFriends mManager = null!;
     private bool mInvitationBeingShowed;
 
     private static long NowMilliseconds => DayAndWeekCalculator.ToMilliseconds(Services.Current.Clock.UtcNow);
 
-    public void OnStart(PlayWithFriends manager)
-    {
-        mManager = manager;
-        AppPushNotifications.OnGroupInvitationReceived += OnInvitationReceived;
-    }
-
+    public void OnStart() => AppPushNotifications.OnGroupInvitationReceived += OnInvitationReceived;
     public void Destroy() => AppPushNotifications.OnGroupInvitationReceived -= OnInvitationReceived;
 
     public List<PWFInviteData> GetQueue() => mQueue;
@@ -52,7 +46,7 @@ public sealed class PlayWithFriends_InvitesManager
         mSentInvites.Add(new(friend, NowMilliseconds));
         BackendClient.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
-            groupUniqueCode = mManager.dataManager.GetUniqueCode(),
+            groupUniqueCode = manager.dataManager.GetUniqueCode(),
             gameVersion = PlayFabUtils.GetClientFullVersion(),
             targetPlayfabID = friend.PlayfabID,
         }), onResult, onError: error =>
@@ -95,7 +89,7 @@ public sealed class PlayWithFriends_InvitesManager
 
     public void TryRemoveInvitedFriends()
     {
-        foreach (var slot in mManager.lobbyManager.groupManager.GetSlots_Real())
+        foreach (var slot in manager.lobbyManager.groupManager.GetSlots_Real())
             if (slot.isPlayer)
                 TryRemoveInvitedFriend(slot.playfabID);
     }

@@ -4,7 +4,6 @@ public static partial class ComponentGallery
     private static void LayoutRaceMenuSamples(UIBuilder ui)
     {
         var tiles = new SampleTileGrid(ui);
-        UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
         tiles.Add("Camera, car, menu; the last two are not offered", row =>
         {
             row.Add<UINavBarCameraModeToggle>().Size(42, 42);
@@ -20,11 +19,6 @@ public static partial class ComponentGallery
             AddComponent<UINavBarReplayKitButton>(screenRecordingButtonLabel);
             row.TextLine(out var screenRecordingLabel, "Recorder");
             AddComponent<UIReplayKit>(screenRecordingLabel);
-        });
-        tiles.Add("Weather", row =>
-        {
-            row.Add<UINavBarSessionWeather>().Size(150, 40);
-            row.Add<UINavBarTrackWater>().Size(120, 40);
         });
         tiles.Add("Next session", row =>
         {

@@ -38,6 +38,8 @@ public static partial class ComponentGallery
         ui.Add(out UIPitPanelInfoWidget pitPanelInfo).At(640, 290, 496, 88);
         pitPanelInfo.QueueTutorialPitstop(20, (int)car.Tyres, true, 20, .4f, .9f);
         ui.Add<WeatherForecastWidget>().At(640, 400, 600, 124);
+        ui.Add<UINavBarSessionWeather>().At(640, 544, 150, 40);
+        ui.Add<UINavBarTrackWater>().At(800, 544, 120, 40);
         ui.Add(out UIDriverCurrentSessionDetails details).At(24, 630, 760, 72);
         details.Setup(car, false);
         ui.Add<UISessionTeamModeDriverVoteWidget>().At(940, 544, 300, 120);

@@ -1,7 +1,7 @@
 /// <summary>The weather of a race, as an icon and a word.</summary>
 public sealed class UINavBarSessionWeather : UIElement
 {
-    public Icon weatherIcon;
+    public UIWeatherIcon weatherIcon;
     public Label weatherTypeLabel;
     public Slider waterSlider;
 
@@ -9,7 +9,7 @@ public sealed class UINavBarSessionWeather : UIElement
     {
         ui.Row(row =>
         {
-            row.Icon(out weatherIcon, "sun", 22);
+            row.Add(out weatherIcon).Size(22, 22);
             row.Name(out weatherTypeLabel).Grow();
         }).Fill(12, 0, 12);
         ui.Slider(out waterSlider).AlongBottom(4).Hidden();
@@ -17,12 +17,10 @@ public sealed class UINavBarSessionWeather : UIElement
 
     protected override void OnFrame()
     {
-        if (UINavBarTrackWater.Weather() is not { } weather) return;
-        weatherIcon.Name = weather switch
-        {
-            { Rain: > .6f } => "storm", { Rain: > .05f } => "rain", { Cloud: > .35f } => "cloud", _ => "sun"
-        };
-        weatherTypeLabel.Text = weather.CloudName;
-        GameUtility.SetSliderAmountIfDifferent(waterSlider, weather.Water);
+        if (RaceHudUtility.Race is not { } race) return;
+        var cloud = race.GetCloudAtRaceProgress(race.RaceProgress);
+        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), cloud);
+        weatherTypeLabel.Text = $"{cloud}";
+        GameUtility.SetSliderAmountIfDifferent(waterSlider, race.TrackWater);
     }
 }

@@ -168,17 +168,13 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_leaderboard_opens_with_its_leaders_and_the_players_own_row()
     {
-        LeaderboardPanel.GetLeaderboardRows = _ =>
-        [
-            .. Enumerable.Range(0, 60).Select(place =>
-                new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))
-        ];
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Statistics.Set("PrizeMoneyBronze", 4_000));
         OpenScreen(UIScreenType.LeaderboardScreen);
         var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         RunSeconds(1);
         Assert.Contains(board.entries.Node.GetAllBelow<LeaderboardEntry>(shouldIncludeInactive: false),
-            row => row.teamName.Text == "Team 0");
-        Assert.Equal(("Team 40", true), (board.player.teamName.Text, board.player.Node.Active));
+            row => row.teamPosition.Text == "1st");
+        Assert.Equal(("Corvane", true), (board.player.teamName.Text, board.player.Node.Active));
     }
 
     [Fact]
@@ -244,15 +240,18 @@ public class PageContentTests : InterfaceTest
         RunSeconds(60);
         var leaderboards = Game.instance.leaderboards;
         var tournament = Game.instance.tournamentLeaderboards;
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
+            account.Player.Statistics.Set("PrizeMoneyBronze", 20_000);
+            account.Player.Statistics.Set("Masters", 20_000);
+        });
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 2);
         leaderboards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
-        LeaderboardPanel.GetLeaderboardRows = _ =>
-            leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
         OpenScreen(screen);
         Assert.True(RunUntil(() =>
             Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()
-                ?.entries.Data.Count == 1));
+                ?.entries.Data is [{ Value: 20_000 }, ..]));
     }
 
     /// <summary>
@@ -274,8 +273,10 @@ public class PageContentTests : InterfaceTest
             ],
             PlayerEntry = new() { PlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, Position = 812 },
         };
-        LeaderboardPanel.GetLeaderboardRows = _ => TournamentLeaderboards.GetRows(board);
         OpenScreen(UIScreenType.LeaderboardScreen);
+        Assert.True(RunUntil(() => !Game.instance.leaderboards.isRunning));
+        Game.instance.leaderboards.tables[LeaderboardType.League] = board;
+        Manager.currentScreen!.Refresh();
         var panel = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         Assert.Equal(listedTeamCount, panel.entries.Data.Count);
         Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
@@ -437,8 +438,7 @@ public class PageContentTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
         var page = (RaceWithFriendsResultsScreen)Manager.currentScreen!;
-        var own = page.teams[
-            RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.IsPlayersTeam)];
+        var own = page.teams.Single(team => team.teamName.Text == "Corvane");
         Assert.Equal(GameUtility.OrdinalString(int.Parse(own.position.Text)), page.playerPosition.Text);
     }
 

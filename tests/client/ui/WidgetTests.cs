@@ -399,8 +399,11 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void Names_of_other_players_are_never_read_as_markup()
     {
-        LeaderboardPanel.GetLeaderboardRows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
         OpenScreen(UIScreenType.LeaderboardScreen);
+        var leaderboards = Game.instance.leaderboards;
+        Assert.True(RunUntil(() => !leaderboards.isRunning));
+        leaderboards.tables[LeaderboardType.League].Rows[0].DisplayName = "<size=99>";
+        Manager.currentScreen!.Refresh();
         Assert.Contains("<size=99>",
             Manager.currentScreen!.Node.GetAllBelow<Label>().Select(label => label.VisibleText));
 

@@ -12,16 +12,6 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>The cars of other players who have won, by player ID; null until the backend has answered.</summary>
     private readonly Dictionary<string, LiveryPropertiesEntry?> _carLiveriesByPlayerID = [];
 
-    /// <summary>
-    /// Finds the last season's winner of a leaderboard: his row and, if
-    /// it is known, his car; null before the first season has ended.
-    /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
-
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
@@ -50,22 +40,22 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>Shows the last season's winner of this leaderboard.</summary>
     public void Setup(LeaderboardType board)
     {
-        var winner = FindLastWinner(board);
-        Node.SetActive(winner != null);
+        _winnerRow = Game.instance.leaderboards.GetLastWeeksWinner(board);
+        Node.SetActive(_winnerRow != null);
         leaderboardTitle.SetLocalisedText(Leaderboards.GetName(board));
-        _winnerRow = winner?.Row;
-        if (winner is not { } last) return;
-        profileWidget.Setup(last.Row.Card);
-        cashAmount.Text = GameUtility.Cash(last.Row.Value);
-        carRender.Setup(last.Car ?? _carLiveriesByPlayerID.GetValueOrDefault(last.Row.PlayerId));
+        if (_winnerRow is not { } winner) return;
+        profileWidget.Setup(winner.Card);
+        cashAmount.Text = GameUtility.Cash(winner.Value);
+        if (!winner.IsOwnTeam) RequestCar(winner.PlayerId);
+        carRender.Setup(winner.IsOwnTeam
+            ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId)
+            : _carLiveriesByPlayerID[winner.PlayerId]);
     }
 
     /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
-    protected override void OnFrame()
+    private void RequestCar(string id)
     {
-        if (_winnerRow is not { IsOwnTeam: false, PlayerId: { Length: > 0 } id }
-            || !_carLiveriesByPlayerID.TryAdd(id, null))
-            return;
+        if (!_carLiveriesByPlayerID.TryAdd(id, null)) return;
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
             _carLiveriesByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID)

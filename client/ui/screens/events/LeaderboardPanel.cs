@@ -29,12 +29,6 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = type => Game.instance.leaderboards.GetRows(type);
-
     private bool _isOffline;
 
     /// <summary>Called when the player is online again, so that the page can repeat requests that failed.</summary>
@@ -55,7 +49,7 @@ public class LeaderboardPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
-        var rows = GetLeaderboardRows(type);
+        var rows = Game.instance.leaderboards.GetRows(type);
         // The player's row is repeated below the list, unless he is alone on the board.
         var ownRow = rows is [{ IsShownBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsOwnTeam);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;

@@ -10,16 +10,6 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> GetTimeLeft
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
@@ -66,7 +56,7 @@ public class LeaderboardRewardsPanel : UIElement
     {
         _type = type;
         OnFrame();
-        var brackets = GetPlaceRangePrizes(type);
+        var brackets = Game.instance.leaderboards.GetPrizeBrackets(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
         UIBuilder.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.LeagueChange > 0);
@@ -88,7 +78,8 @@ public class LeaderboardRewardsPanel : UIElement
         }
     }
 
-    protected override void OnFrame() => GameUtility.FormatTimeSpan(GetTimeLeft(_type), newSeasonStartsLabel);
+    protected override void OnFrame() =>
+        GameUtility.FormatTimeSpan(Leaderboards.GetTimeLeft(_type), newSeasonStartsLabel);
 }
 
 public class LeaderboardRewardsPanelEntry : UIElement

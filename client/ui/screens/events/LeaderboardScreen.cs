@@ -192,7 +192,7 @@ public class LeaderboardScreen : UIScreen
         var areResultsBeingCalculated = mState == State.Calculating;
         leaderboards.SetActive(!isHallOfFame && !areResultsBeingCalculated);
         noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends
-            && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
+            && Game.instance.leaderboards.GetRows(type).All(static row => row.IsOwnTeam));
         hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);
         HofInfo.SetActive(isHallOfFame);
         mScoreHeader.SetLocalisedText(type switch
@@ -206,7 +206,7 @@ public class LeaderboardScreen : UIScreen
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
         // If last week's winner isn't shown, the prizes move up to the top.
-        if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null)
+        if (Game.instance.leaderboards.GetLastWeeksWinner(type) == null)
             new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
         else
             new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);

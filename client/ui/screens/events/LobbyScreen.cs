@@ -15,12 +15,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = LobbyView.FromCurrentRoom;
-
     private static Button? LeaveButton => CurrentNavigationBars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
@@ -165,7 +159,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void Refresh()
     {
         base.Refresh();
-        if ((App.IsActive() && mLobbyManager == null) || Lobby() is not { } lobby) return;
+        if ((App.IsActive() && mLobbyManager == null) || LobbyView.FromCurrentRoom() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
         var players = lobby.Slots.Where(lobbySlot =>
                 lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved)

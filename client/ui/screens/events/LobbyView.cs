@@ -3,7 +3,6 @@ using Career;
 public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
-/// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
 public sealed record LobbySlot(
     LobbySlotState State,
     string Name = "",
@@ -11,7 +10,6 @@ public sealed record LobbySlot(
     bool Ready = false,
     bool IsHost = false,
     bool IsLocalPlayersSlot = false,
-    string ChatMessage = "",
     string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>

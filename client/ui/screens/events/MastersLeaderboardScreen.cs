@@ -127,7 +127,7 @@ public class MastersLeaderboardScreen : UIScreen
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
         noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends
-            && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
+            && Game.instance.leaderboards.GetRows(type).All(static row => row.IsOwnTeam));
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(isHallOfFame);

@@ -96,12 +96,6 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label mTeamName = null!;
     private LayoutElement mEmptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result
-    {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = FriendsRaceResults.Result;
-
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceWithFriends;
@@ -143,7 +137,12 @@ public class RaceWithFriendsResultsScreen : UIScreen
 
     public void Run()
     {
-        var (results, own) = Result();
+        var (results, own) = FriendsRaceResults.Result();
+        Show(results, own);
+    }
+
+    public void Show(IReadOnlyList<TeamResult> results, IReadOnlyList<FriendsRaceDriver> own)
+    {
         var max = results.Count == 0 ? 1 : Math.Max(1, results[0].Points);
         for (var i = 0; i < teams.Length; i++)
         {

@@ -185,7 +185,6 @@ public class UILobbyMember : UIElement
         connectionLostIcon.SetActive(lobbySlot.State == LobbySlotState.Disconnected);
         slotStateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.SoftTextColour : Theme.FaintTextColour;
         state.Color = connectionLostIcon.Node.IsSelfActive ? Theme.SoftTextColour : slotStateIcon.Color;
-        if (lobbySlot.ChatMessage.Length > 0) chat.OnChat(lobbySlot.ChatMessage);
     }
 }
 

@@ -16,7 +16,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
 
     public void Setup()
     {
-        if (LobbyScreen.Lobby() is not { } lobby) return;
+        if (LobbyView.FromCurrentRoom() is not { } lobby) return;
         for (var i = 0; i < entries.Length; i++) entries[i].Setup(lobby.Slots[i], lobby.FriendsOnly);
     }
 }
