@@ -250,7 +250,7 @@ public sealed partial class GameServer : IDisposable
         switch (request)
         {
             case GetReadOnlyDataRequest { PlayerId: { } other } data when other != player.Id:
-                return CreateDataReply(data.Keys, Leaderboards.GetTeamAppearance(player.Session, other), 0);
+                return CreateDataReply(data.Keys, TeamProfiles.GetAppearance(this, player.Session, other), 0);
             case GetReadOnlyDataRequest data:
                 return CreateDataReply(data.Keys, player.GetPublicData(), player.DataVersion);
             case GetStatisticsRequest statistics:
@@ -270,7 +270,7 @@ public sealed partial class GameServer : IDisposable
             case GetPlayerSegmentsRequest:
                 return new PlayerCategoriesReply(); // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
-                return Leaderboards.GetProfile(player.Session, other);
+                return TeamProfiles.GetProfile(this, player.Session, other);
             case GetPlayerProfileRequest:
                 return CreateProfile(player, own: true);
             case UpdateDisplayNameRequest renameRequest:

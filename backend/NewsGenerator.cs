@@ -89,10 +89,7 @@ public sealed class NewsGenerator
     {
         var previousWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
         var prizeTime = DayAndWeekCalculator.GetLeaderboardPrizeTime(previousWeek);
-        var winner = _call.Server.Leaderboards
-            .GetTopRows(_call.Session,
-                new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1),
-                _call.Player.Id).Leaderboard.FirstOrDefault();
+        var winner = _call.OpenLeaderboard("PrizeMoney", previousWeek).GetRows(0, 1).FirstOrDefault();
         if (winner is { SanitiseName: false })
             AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
@@ -146,8 +143,9 @@ public sealed class NewsGenerator
             .GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion)
                 + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.GetPosition(_call.Session, WeeklyEventFunctions.LeaderboardName,
-            lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        var place = _call
+            .OpenLeaderboard(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)
+            .GetPosition(out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}",
         [
             eventTexts.eventName,

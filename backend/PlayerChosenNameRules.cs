@@ -70,7 +70,7 @@ public static class PlayerChosenNameRules
     public static string? GenerateInitialTeamName(IDatabaseSession session, string player)
     {
         var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.GetName)
-            .Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
+            .Concat(LeaderboardComputerTeams.EventTeamNames).ToHashSet();
         return TeamNameGenerator.GetDefaultTeamNames(player).OrderBy(computerTeamNames.Contains)
             .FirstOrDefault(name => IsNameAvailable(session, name, player));
     }

@@ -46,6 +46,9 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
         ? loadedPlayer
         : _otherPlayers[id] = server.FindPlayer(Session, id);
 
+    /// <summary>A leaderboard of one week, tournament or event, as the player sees it.</summary>
+    public Leaderboard OpenLeaderboard(string name, int version) => new(server, Session, name, version, player.Id);
+
     // The player's data that most functions use.
     public PlayerChampionshipData CareerProgress => player.CareerProgress;
     public PartsData Parts => player.Parts;

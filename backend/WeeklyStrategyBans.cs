@@ -42,15 +42,13 @@ public static class WeeklyStrategyBans
             StatVersion = week, WeekIndex = week % GetVoteOptionSets(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
-        var votes = GetComputerVotes(week - 1);
-        votes.A += VotesPerPlayer
-            * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionA, week - 1);
-        votes.B += VotesPerPlayer
-            * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionB, week - 1);
-        var winner = votes.A >= votes.B ? 0 : 1;
+        var now = server.Clock.UtcNow;
+        var a = CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionA, week - 1, now);
+        var b = CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionB, week - 1, now);
+        var winner = a >= b ? 0 : 1;
         strategyBan.BannedPublicStratId = GetVoteOptions(server, week - 1).StratIds[winner];
         strategyBan.BannedPublicStratOptionIndex = winner;
-        strategyBan.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(votes.A, votes.B) / (votes.A + votes.B));
+        strategyBan.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(a, b) / (a + b));
         return strategyBan;
     }
 
@@ -62,6 +60,22 @@ public static class WeeklyStrategyBans
     {
         var voteOptionSets = GetVoteOptionSets(server, week);
         return voteOptionSets[week % voteOptionSets.Length];
+    }
+
+    /// <summary>
+    /// How many votes an option has got in a week until now. The votes
+    /// of the computer teams' fans are spread evenly over the week.
+    /// </summary>
+    public static int CountVotes(IDatabaseSession session, string option, int week, DateTime now)
+    {
+        var (a, b) = GetComputerVotes(week);
+        var elapsedShare =
+            Math.Clamp((now - DayAndWeekCalculator.GetWeekStart(week).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        // The players' votes are added up as they are cast, because there may be too many to count each time.
+        var playerVoteCount = session.Query("SELECT value FROM tallies WHERE name = $1 AND version = $2",
+            row => row.GetInt32(0), option, week).FirstOrDefault();
+        return (int)((option == PlayerStatistics.StrategyBanVotesForOptionA ? a : b) * elapsedShare)
+            + VotesPerPlayer * playerVoteCount;
     }
 
     /// <summary>How many fans of the computer teams vote for each of the two strategies in a week.</summary>

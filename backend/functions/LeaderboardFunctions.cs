@@ -35,13 +35,11 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
             return results;
         }
         // The game expects position 1 for the leader, while the backend counts from 0.
-        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.GetPosition(call.Session,
-            LeagueBoardNames[(int)tier],
-            week, call.Player.Id, out results.LeaguePlayerCount);
-        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.GetPosition(call.Session, "PrizeMoney", week,
-            call.Player.Id, out results.GlobalPlayerCount);
-        results.PlayerFriendsPosition =
-            call.Server.Leaderboards.FindPlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
+        results.PlayerLeaguePosition = 1
+            + call.OpenLeaderboard(LeagueBoardNames[(int)tier], week).GetPosition(out results.LeaguePlayerCount);
+        var board = call.OpenLeaderboard("PrizeMoney", week);
+        results.PlayerGlobalPosition = 1 + board.GetPosition(out results.GlobalPlayerCount);
+        results.PlayerFriendsPosition = board.FindPlaceAmongFriends();
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }
@@ -93,5 +91,5 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>
-        call.Server.Leaderboards.GetPlayerInfo(call, request.playfabID);
+        TeamProfiles.GetStatistics(call, request.playfabID);
 }

@@ -184,9 +184,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
         }
-        results.PlayerTournamentPosition = call.Server.Leaderboards.GetPosition(call.Session, LeaderboardName,
-            tournament,
-            call.Player.Id, out results.TournamentPlayerCount);
+        results.PlayerTournamentPosition =
+            call.OpenLeaderboard(LeaderboardName, tournament).GetPosition(out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }

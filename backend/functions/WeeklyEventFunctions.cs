@@ -230,8 +230,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         if (paid.Contains(lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);
 
-        var place = call.Server.Leaderboards.GetPosition(call.Session, LeaderboardName,
-            lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
+        var place = call.OpenLeaderboard(LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)
+            .GetPosition(out var count);
         var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards,
             rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;

@@ -126,7 +126,7 @@ public class TournamentTests
         string[] computerTeamNames =
         [
             .. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.GetName),
-            .. ServerLeaderboards.EventTeamNames
+            .. LeaderboardComputerTeams.EventTeamNames
         ];
         career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20)
                 .Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")),

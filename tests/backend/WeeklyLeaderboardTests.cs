@@ -109,16 +109,13 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account =>
         {
             account.Player.Statistics.Set(board, 24000, 2500);
-            var place = account.Server.Leaderboards.GetPosition(account.Session, board, 2500, account.Player.Id, out _);
+            var place = account.OpenLeaderboard(board, 2500).GetPosition(out _);
             // Adds another player with the same score. His ID comes
             // before all others, so he would be ahead if IDs decided.
             account.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
-            Assert.Equal(place,
-                account.Server.Leaderboards.GetPosition(account.Session, board, 2500, account.Player.Id, out _));
+            Assert.Equal(place, account.OpenLeaderboard(board, 2500).GetPosition(out _));
             // The leaderboard shows the same place for both players.
-            var rows = account.Server.Leaderboards
-                .GetTopRows(account.Session, new(board, Version: 2500), account.Player.Id)
-                .Leaderboard;
+            var rows = account.OpenLeaderboard(board, 2500).GetRows(0, 100);
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);
         });
