@@ -94,7 +94,7 @@ public sealed partial class GameServer : IDisposable
             options.RequiredClientVersion);
         try
         {
-            if (options.OpenStorage == null) Matches.CloseAll();
+            if (options.OpenStorage == null) Matches.MatchServers.CloseAll();
             Storage.Transaction(session =>
             {
                 TitleData.StoreConfigHistory(session, options.Clock.UtcNow);
@@ -199,7 +199,7 @@ public sealed partial class GameServer : IDisposable
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new ConfigOrPlayerDataReply
                 {
-                    Data = Matches.AddMatchServerToConfig(session, player,
+                    Data = Matches.MatchServers.AddToConfig(session, player,
                         TitleData.Get(session, title.Keys, Clock.UtcNow, player))
                 },
                 GetContentAddressRequest addressRequest => new ContentAddressReply

@@ -24,7 +24,8 @@ public sealed class Leaderboard(GameServer server, IDatabaseSession session, str
     public int GetPosition(out int count)
     {
         count = Count;
-        return GetValue(player) is > 0 and var value ? FindPlace(new() { PlayerId = player, StatValue = value }) : count;
+        var value = GetValue(player);
+        return value > 0 ? FindPlace(new() { PlayerId = player, StatValue = value }) : count;
     }
 
     public int GetValue(string id) => PrepareValueQuery(id)().FirstOrDefault();

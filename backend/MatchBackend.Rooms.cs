@@ -19,63 +19,11 @@ public sealed class Friend
 /// </summary>
 public sealed partial class MatchBackend
 {
-    private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
-
-    /// <summary>
-    /// Chooses the letters with which all room codes of a match server end. No two servers have the same letters.
-    /// </summary>
-    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
-    {
-        if (servers.Find(knownServer => knownServer.Key == key).Server is
-            { Letters.Length: RoomCodes.ServerLetterCount } own)
-            return own.Letters;
-        var random = server.CreateRandom();
-        while (true)
-        {
-            var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount)
-                .Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
-            if (!servers.Exists(knownServer => knownServer.Server.Letters == roomCodeLetters)) return roomCodeLetters;
-        }
-    }
-
-    /// <summary>
-    /// Adds the addresses of all running match servers to the remote configuration, because
-    /// each can have rooms. Games find the right server by the last letters of a room's code.
-    /// </summary>
-    private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session,
-        Dictionary<string, string> data)
-    {
-        var key = server.TitleData.GetVersionedKey(RoomServersKey);
-        // The game hasn't asked for the servers of rooms.
-        if (!data.ContainsKey(key)) return data;
-        // The reports of the running servers don't contain the letters of
-        // their room codes, so these are read from the storage below.
-        var runningServerIds = FindAliveServers(session).Where(HasSameVersion)
-            .Select(matchServer => matchServer.Instance).ToHashSet();
-        return new(data)
-        {
-            [key] = Json.Write(new PWFCodeResolverData
-            {
-                data =
-                [
-                    .. ReadServers(session)
-                        .Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance))
-                        .Select(knownServer => new PWFCodeResolverDataEntry
-                        {
-                            code = knownServer.Server.Letters,
-                            ipv4Address = knownServer.Server.Report.Address,
-                            certificate = knownServer.Server.Report.Certificate,
-                        })
-                ],
-            }),
-        };
-    }
 
     // ---- Rooms ----
 
-    public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??=
-        [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
+    public IReadOnlyList<CircuitEntry> LobbyCircuits => _circuits.ForFriends;
 
     public EnterLobbyReply? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
@@ -128,15 +76,6 @@ public sealed partial class MatchBackend
                 Seed = plan.Seed, Started = call.NowMs
             });
     }
-
-    /// <summary>
-    /// The weather curves for a wet race on this circuit. If it never rains there, those of another climate.
-    /// </summary>
-    private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) =>
-        _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
-            ? climate.allowableCurves
-            : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 })
-                .allowableCurves;
 
     /// <summary>
     /// Puts the computer teams last on the grid in races with the option "friends only". Computer

@@ -1,4 +1,3 @@
-using System.Collections.Concurrent;
 using Career;
 using VLTShared;
 
@@ -23,195 +22,18 @@ public sealed class MatchParticipation
 /// </summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
-    private const string MatchServerStorageKeyPrefix = "matchserver/",
-        GameVersionSettingsKey = "VersionData";
-    private const int MaxTeamsPerRace = 10;
-
-    /// <summary>
-    /// A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.
-    /// </summary>
-    private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
-
-    /// <summary>
-    /// All room codes of a match server end with the same letters. If the server is silent
-    /// for this long, another one may get its letters. Until then, friends can still use
-    /// the codes, in case the server was only asleep or cut off from the storage.
-    /// </summary>
-    private static readonly TimeSpan SilentServerDeletionDelay = TimeSpan.FromDays(1);
-
     /// <summary>
     /// How recently a player must have been active to count as online. His session
     /// stores its last use only every few minutes, so this period must be longer.
     /// </summary>
     private static readonly TimeSpan OnlinePlayerTimeout = TimeSpan.FromMinutes(8);
 
-    private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
-        Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
-    private readonly Lazy<ClimateDesignData> _climates = new(() =>
-        ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")));
+    private readonly RaceCircuits _circuits = new(contentFolder);
 
-    /// <summary>
-    /// The match servers of this process, with their last report and its
-    /// time. They count as alive even if a report didn't reach the storage.
-    /// </summary>
-    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _localMatchServers = [];
+    public MatchServerRegistry MatchServers { get; } = new(server);
 
-    private sealed class RegisteredMatchServer
-    {
-        public MatchServerReport Report = null!;
-        public long At;
-        public string Letters = "";
-    }
-
-    // ---- Servers ----
-
-    public string Report(MatchServerReport report)
-    {
-        report = report with { Version = server.GameVersion };
-        var isFirstReport = !_localMatchServers.ContainsKey(report.Instance);
-        _localMatchServers[report.Instance] = (report, server.Clock.Elapsed);
-        return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
-    }
-
-    private string StoreReport(IDatabaseSession session, MatchServerReport report, bool isFirstReport)
-    {
-        var (servers, aliveServers, now) = FindServers(session);
-        var own = MatchServerStorageKeyPrefix + report.Instance;
-        // If the careers are in a file, don't store a report that hasn't changed.
-        // Only this process would read it, and it has the report in memory.
-        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same
-            && same.Report == report)
-            return same.Letters;
-        foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
-            // Delete match servers that have been silent for a day. When a new server reports for the first
-            // time, also delete the old server at its address, which it has probably replaced. If the old
-            // one still runs, because two machines have the same host name, its next report adds it again.
-            if ((isFirstReport && knownServer.Report.Address == report.Address)
-                || (!aliveServers.Contains(knownServer)
-                    && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
-                session.Execute("DELETE FROM meta WHERE key = $1", key);
-            // If the storage was unavailable for a while, match servers that were
-            // alive before count as just seen, so that they have time to report again.
-            else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
-            {
-                knownServer.At = DayAndWeekCalculator.ToMilliseconds(now);
-                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
-            }
-        var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
-        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance,
-            Json.Write(new RegisteredMatchServer
-                { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
-        return roomCodeLetters;
-    }
-
-    /// <summary>
-    /// Deletes all match servers from the storage, because they
-    /// stopped with the process that had the career file open before.
-    /// </summary>
-    public void CloseAll() => server.Storage.Transaction(session =>
-    {
-        session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
-        return true;
-    });
-
-    /// <summary>Removes a match server from the list. Call when the server stops.</summary>
-    public void Close(string instance)
-    {
-        _localMatchServers.TryRemove(instance, out _);
-        server.Storage.Transaction(session =>
-        {
-            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerStorageKeyPrefix + instance);
-            return true;
-        });
-    }
-
-    private static List<(string Key, RegisteredMatchServer Server)> ReadServers(IDatabaseSession session) =>
-        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'",
-            row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
-
-    private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) =>
-        (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
-
-    /// <summary>
-    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
-    /// has reported within the last <see cref="MaxServerSilence"/>. If no server has, the storage was probably
-    /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
-    /// this process's own servers, the reports in its memory count, and not those in the storage.
-    /// </summary>
-    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now)
-        FindServers(IDatabaseSession session)
-    {
-        var time = session.Time();
-        var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence)
-            ? now
-            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At)
-                .DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
-
-        bool IsAlive(RegisteredMatchServer knownServer) =>
-            _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
-                ? !IsExpired(own.At)
-                : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
-    }
-
-    /// <summary>
-    /// Whether a server of this process hasn't reported for too long. Time that
-    /// the machine has slept doesn't count, because its servers slept, too.
-    /// </summary>
-    private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
-
-    private IEnumerable<MatchServerReport> FindAliveServers(IDatabaseSession session) => _localMatchServers.Values
-        .Where(own => !IsExpired(own.At)).Select(own => own.Report)
-        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report))
-        .DistinctBy(report => report.Instance);
-
-    /// <summary>
-    /// Whether a match server has this server's version, and so lets in its players. While
-    /// several services are updated one after the other, some still have the old version.
-    /// </summary>
-    private bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
-
-    /// <summary>
-    /// Adds a match server to the remote configuration: the one that
-    /// has the player's match, or else one for the race that he wants.
-    /// </summary>
-    public Dictionary<string, string> AddMatchServerToConfig(IDatabaseSession session, string player,
-        Dictionary<string, string> data)
-    {
-        data = AddLobbyServersToConfig(session, data);
-        if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
-        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2",
-                row => Json.Read<MatchParticipation>(row.GetString(0)), player, PrivateDataKeys.CurrentMatch.Name)
-            .FirstOrDefault();
-        var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
-        if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server)
-                ?? ChooseServer(session, player, servers)) is not { } chosenServer)
-            return data;
-        var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
-        foreach (var version in settingsByGameVersion.Values)
-            if (version != null)
-            {
-                version.ServerDns = chosenServer.Address;
-                version.ServerCertificate = chosenServer.Certificate;
-            }
-        return new(data) { [GameVersionSettingsKey] = Json.Write(settingsByGameVersion) };
-    }
-
-    /// <summary>
-    /// Chooses a match server for a player. All who have paid for the same race get the same
-    /// one, otherwise they would never meet. Different races prefer different servers, to share
-    /// the work. Players who haven't paid get the emptiest server. Full servers are skipped.
-    /// </summary>
-    private MatchServerReport? ChooseServer(IDatabaseSession session, string player, MatchServerReport[] servers)
-    {
-        var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
-        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own
-            || !own.Has(PrivateDataKeys.EntryFee))
-            return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
-        var race = $"{own.Get(PrivateDataKeys.EntryFee).Mode} {own.CareerProgress.Series}";
-        return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
-    }
+    public string Report(MatchServerReport report) => MatchServers.Report(report);
+    public void Close(string instance) => MatchServers.Close(instance);
 
     // ---- Players ----
 
@@ -273,8 +95,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 participants = Array.FindAll(participants,
                     participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
             if (participants.Length == 0) throw new NoEligiblePlayersException();
-            var match = CreateMatchSetup(id, criteria, participants, out var teams);
-            var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
+            var (match, teams) = new MatchSetupBuilder(server, _circuits, criteria, participants).Build(id);
+            var host = MatchServers.FindAlive(session).FirstOrDefault(host => host.Instance == serverInstance);
             foreach (var participant in participants)
             {
                 var (fee, ticket) = criteria.Lobby != null
@@ -284,9 +106,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 if (criteria.Mode is GameModes.Tournament or GameModes.Event)
                     ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
                 if (criteria.Mode == GameModes.Event)
-                    ((ticket.Event, ticket.EventNumber), ticket.Lent) =
-                        (WeeklyEventFunctions.GetCurrentEventOccurrence(server),
-                            WeeklyEventFunctions.FindLentTeam(participant.Player));
+                {
+                    (ticket.Event, ticket.EventNumber) = WeeklyEventFunctions.GetCurrentEventOccurrence(server);
+                    ticket.Lent = WeeklyEventFunctions.FindLentTeam(participant.Player);
+                }
                 if (ticket.Lent == null)
                     ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
                 ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!
@@ -307,198 +130,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return match;
         });
 
-    /// <summary>Sets up a match: chooses its circuit, rules, opponents and weather, and builds the teams.</summary>
-    /// <param name="opponentTeams">The teams as every player sees them.</param>
-    private MatchSetup CreateMatchSetup(string id, MatchCriteria criteria, ServerFunctionCall[] players,
-        out List<OpponentData> opponentTeams)
-    {
-        var content = server.Content;
-        var seed = server.CreateRandom().NextUInt64() | 1;
-        var random = new Dice(seed);
-        var series = content.Series(criteria.Series)
-            ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
-        var championship = FindChampionship(criteria, series, players[0].CareerProgress);
-        var tournament = criteria.Mode == GameModes.Tournament
-            ? TournamentFunctions.GetRoster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
-            : null;
-        var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.GetRunningEvent(server) : null;
-
-        var raceCalendar = tournament?.races ?? eventData?.races ?? GetRaceCalendar(championship, series);
-        var race = ChooseRace(criteria, raceCalendar, random);
-        var circuit = _circuits.Value.Find(race.circuit, race.layout)
-            ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset
-            ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0
-                ? championship.Ruleset
-                : series.Ruleset));
-        var teamIds = ChooseTeams(players, championship, tournament != null, random);
-        var teams = BuildTeams(teamIds, players, series, eventData, out opponentTeams);
-
-        var match = new MatchSetup
-        {
-            Id = id,
-            Criteria = criteria,
-            Seed = seed,
-            Circuit = race.circuit,
-            Layout = race.layout,
-            Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
-            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options),
-            Ruleset = ruleset?.id ?? 1,
-            Rules = [.. ruleset?.ParseRuleFlags() ?? []],
-            SimulationBalancingFileName = ruleset?.designDataXML ?? "",
-            WeatherCurve = ChooseWeather(circuit, random,
-                eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
-            ComputerTeamSkillLevels =
-                Array.ConvertAll(teamIds, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
-            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams,
-                team => new[]
-                    { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
-            TeamsJson = Json.Write(teamIds
-                .Zip(teams, (id, team) => RaceTeamBuilder.CreateRaceDeck(id, team, criteria.Series, seed)).ToArray()),
-        };
-        match.Teams =
-            AssignRivalsAndSponsorTargets(teamIds, match, GetSponsorTargetOffset(criteria, championship, series));
-        return match;
-    }
-
-    private ChampionshipData FindChampionship(MatchCriteria criteria, SeriesData series,
-        PlayerChampionshipData progress)
-    {
-        var id = criteria.Championship;
-        if (id < 0) id = progress.HasJoinedSeries ? progress.Championship : series.Championships[0];
-        return server.Content.Championship(id)!;
-    }
-
-    private List<ChampionshipData.CircuitAndLayout> GetRaceCalendar(ChampionshipData championship, SeriesData series) =>
-        championship.Races.Count > 0
-            ? championship.Races
-            : server.Content.Championship(series.Championships[0])!.Races;
-
-    /// <summary>
-    /// The race that the room has chosen, or the given one from the calendar. Without either, a random one from there.
-    /// </summary>
-    private static ChampionshipData.CircuitAndLayout ChooseRace(MatchCriteria criteria,
-        List<ChampionshipData.CircuitAndLayout> raceCalendar, Dice random)
-    {
-        if (criteria.Lobby is { Details: var roomDetails })
-            return new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout };
-        return criteria.Race >= 0 && criteria.Race < raceCalendar.Count
-            ? raceCalendar[criteria.Race]
-            : random.Pick(raceCalendar);
-    }
-
-    /// <summary>The IDs of the players and of the computer teams that fill the other places, in random order.</summary>
-    private static string[] ChooseTeams(ServerFunctionCall[] players, ChampionshipData championship, bool isTournament,
-        Dice random)
-    {
-        var computerTeamCount = MaxTeamsPerRace - players.Length;
-        var computerTeamIds = isTournament
-            ? TournamentFunctions.ChooseComputerTeams(players, championship, computerTeamCount, random)
-            : [.. ComputerTeams.Ids(championship.ID)];
-        random.Shuffle(computerTeamIds);
-        string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(computerTeamCount)];
-        random.Shuffle(ids);
-        return ids;
-    }
-
-    /// <param name="opponentTeams">The teams as every player sees them.</param>
-    private RaceTeam[] BuildTeams(string[] ids, ServerFunctionCall[] players, SeriesData series,
-        EventChampionshipData? eventData, out List<OpponentData> opponentTeams)
-    {
-        var content = server.Content;
-        var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
-        // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true
-            ? []
-            : content.WeeklyEvents.EventsTeamsData
-                .Where(team => !Array.Exists(players,
-                    player => player.Player.Get(PlayerDataKeys.PLAYER_EVENT_LIVERY_ID) == team.liveryID)));
-        var opponentTeamList = opponentTeams = [];
-        return Array.ConvertAll(ids, id =>
-        {
-            var own = Array.Find(players, player => player.Player.Id == id);
-            var deck = own == null || eventData == null ? null : WeeklyEventFunctions.FindLentTeam(own.Player);
-            var team = own == null
-                ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers)
-                : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
-            var eventTeam = own == null && eventTeams.TryDequeue(out var free) ? free : null;
-            if (eventTeam != null)
-                ComputerTeams.ReplaceDrivers(team, content.Driver(eventTeam.driversCar1[0])!,
-                    content.Driver(eventTeam.driversCar2[0])!);
-            opponentTeamList.Add(
-                RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
-            if (eventTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = eventTeam.liveryID;
-            return team;
-        });
-    }
-
-    private int GetSponsorTargetOffset(MatchCriteria criteria, ChampionshipData championship, SeriesData series)
-    {
-        if (criteria.Mode == GameModes.Championship) return championship.SponsorObjectiveOffset;
-        // The offset takes into account whether the championship has a reversed grid. Outside a
-        // championship, only races with a normal grid have a target. So use the offset of the
-        // series' first championship, which has a normal grid, too.
-        return server.Content.Championship(series.Championships[0])!.SponsorObjectiveOffset;
-    }
-
-    /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
-    private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
-    {
-        var criteria = plan.Criteria;
-        var teams = ids.Select((id, i) => new PrepareTeamData
-        {
-            PlayFabId = id,
-            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1]
-        }).ToList();
-        var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar,
-            team => criteria.Lobby != null && IsComputerTeam(ids[team]));
-        return
-        [
-            .. ids.Select((id, i) => new RSPPlayerData
-            {
-                playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i,
-                rivalTeamIndex = (short)rivalIndices[i],
-                sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event
-                    ? (short)0
-                    : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
-            })
-        ];
-
-        static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
-    }
-
-    /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
-    /// <param name="isUnwantedRival">
-    /// Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.
-    /// </param>
-    private static int[] ChooseRivalForEachTeam(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
-    {
-        int[] order =
-        [
-            .. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival)
-                .ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())
-        ];
-        var rivalIndices = new int[qualifyingPowerByTeamAndCar.Length];
-        for (var i = 0; i < order.Length; i++) rivalIndices[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
-        return rivalIndices;
-    }
-
-    /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
-    private int ChooseWeather(CircuitEntry circuit, Dice random, int? requestedWeather = null)
-    {
-        if (requestedWeather == 0) return random.Pick(GetRainyWeatherCurveIndices(circuit));
-        if (requestedWeather == 1) return -1;
-        var climate = _climates.Value.ClimateData[circuit.Climate];
-        return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance)
-            ? random.Pick(climate.allowableCurves)
-            : -1;
-    }
-
     public RSPPlayerQualifyingData[] Qualify(MatchSetup match, short[][] tyres, TyreSet.Tread tread)
     {
         var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread,
             match.Teams.Select((team, i) =>
-                (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] },
+                (new PlayfabQualifyingPlayerData
+                        { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] },
                     match.QualifyingPowerByTeamAndCar[i])));
         if (match.Criteria.Lobby is { Options.friendsOnly: true }) PlaceComputerTeamsLast(qualifyingResults);
         return
@@ -626,11 +263,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return true;
         }
         var own = call.Player.Get(PrivateDataKeys.CurrentMatch);
-        if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is
-            { } server)
+        if (MatchServers.FindAlive(call.Session).FirstOrDefault(host => host.Instance == own.Server) is { } host)
         {
-            if (HasSameVersion(server))
-                StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);
+            if (MatchServers.HasSameVersion(host))
+                StoreMatchToRejoin(call, own.Ticket.Mode, host.Address);
             // The player's game was updated meanwhile and can't return
             // to that server: the computer drives on without him.
             else

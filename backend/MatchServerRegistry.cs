@@ -1,0 +1,238 @@
+using System.Collections.Concurrent;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>The running match servers, and which of them a player's game connects to.</summary>
+public sealed class MatchServerRegistry(GameServer server)
+{
+    private const string MatchServerStorageKeyPrefix = "matchserver/",
+        GameVersionSettingsKey = "VersionData",
+        RoomServersKey = "GroupsServerData";
+
+    /// <summary>
+    /// A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.
+    /// </summary>
+    private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
+
+    /// <summary>
+    /// All room codes of a match server end with the same letters. If the server is silent
+    /// for this long, another one may get its letters. Until then, friends can still use
+    /// the codes, in case the server was only asleep or cut off from the storage.
+    /// </summary>
+    private static readonly TimeSpan SilentServerDeletionDelay = TimeSpan.FromDays(1);
+
+    /// <summary>
+    /// The match servers of this process, with their last report and its
+    /// time. They count as alive even if a report didn't reach the storage.
+    /// </summary>
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _localMatchServers = [];
+
+    private sealed class RegisteredMatchServer
+    {
+        public MatchServerReport Report = null!;
+        public long At;
+        public string Letters = "";
+    }
+
+    public string Report(MatchServerReport report)
+    {
+        report = report with { Version = server.GameVersion };
+        var isFirstReport = !_localMatchServers.ContainsKey(report.Instance);
+        _localMatchServers[report.Instance] = (report, server.Clock.Elapsed);
+        return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
+    }
+
+    private string StoreReport(IDatabaseSession session, MatchServerReport report, bool isFirstReport)
+    {
+        var (servers, aliveServers, now) = FindServers(session);
+        var own = MatchServerStorageKeyPrefix + report.Instance;
+        // If the careers are in a file, don't store a report that hasn't changed.
+        // Only this process would read it, and it has the report in memory.
+        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same
+            && same.Report == report)
+            return same.Letters;
+        foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
+            // Delete match servers that have been silent for a day. When a new server reports for the first
+            // time, also delete the old server at its address, which it has probably replaced. If the old
+            // one still runs, because two machines have the same host name, its next report adds it again.
+            if ((isFirstReport && knownServer.Report.Address == report.Address)
+                || (!aliveServers.Contains(knownServer)
+                    && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
+                session.Execute("DELETE FROM meta WHERE key = $1", key);
+            // If the storage was unavailable for a while, match servers that were
+            // alive before count as just seen, so that they have time to report again.
+            else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
+            {
+                knownServer.At = DayAndWeekCalculator.ToMilliseconds(now);
+                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
+            }
+        var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
+        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance,
+            Json.Write(new RegisteredMatchServer
+                { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+        return roomCodeLetters;
+    }
+
+    /// <summary>
+    /// Deletes all match servers from the storage, because they
+    /// stopped with the process that had the career file open before.
+    /// </summary>
+    public void CloseAll() => server.Storage.Transaction(session =>
+    {
+        session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
+        return true;
+    });
+
+    /// <summary>Removes a match server from the list. Call when the server stops.</summary>
+    public void Close(string instance)
+    {
+        _localMatchServers.TryRemove(instance, out _);
+        server.Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerStorageKeyPrefix + instance);
+            return true;
+        });
+    }
+
+    private static List<(string Key, RegisteredMatchServer Server)> ReadServers(IDatabaseSession session) =>
+        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'",
+            row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
+
+    private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) =>
+        (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
+
+    /// <summary>
+    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
+    /// has reported within the last <see cref="MaxServerSilence"/>. If no server has, the storage was probably
+    /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
+    /// this process's own servers, the reports in its memory count, and not those in the storage.
+    /// </summary>
+    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now)
+        FindServers(IDatabaseSession session)
+    {
+        var time = session.Time();
+        var (servers, now) = (ReadServers(session), time());
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence)
+            ? now
+            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At)
+                .DefaultIfEmpty().Max());
+        return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
+
+        bool IsAlive(RegisteredMatchServer knownServer) =>
+            _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
+                ? !IsExpired(own.At)
+                : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
+    }
+
+    /// <summary>
+    /// Whether a server of this process hasn't reported for too long. Time that
+    /// the machine has slept doesn't count, because its servers slept, too.
+    /// </summary>
+    private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
+
+    public IEnumerable<MatchServerReport> FindAlive(IDatabaseSession session) => _localMatchServers.Values
+        .Where(own => !IsExpired(own.At)).Select(own => own.Report)
+        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report))
+        .DistinctBy(report => report.Instance);
+
+    /// <summary>
+    /// Whether a match server has this server's version, and so lets in its players. While
+    /// several services are updated one after the other, some still have the old version.
+    /// </summary>
+    public bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
+
+    /// <summary>
+    /// Adds a match server to the remote configuration: the one that
+    /// has the player's match, or else one for the race that he wants.
+    /// </summary>
+    public Dictionary<string, string> AddToConfig(IDatabaseSession session, string player,
+        Dictionary<string, string> data)
+    {
+        data = AddLobbyServersToConfig(session, data);
+        if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2",
+                row => Json.Read<MatchParticipation>(row.GetString(0)), player, PrivateDataKeys.CurrentMatch.Name)
+            .FirstOrDefault();
+        var servers = FindAlive(session).Where(HasSameVersion).ToArray();
+        if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server)
+                ?? ChooseServer(session, player, servers)) is not { } chosenServer)
+            return data;
+        var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
+        foreach (var version in settingsByGameVersion.Values)
+            if (version != null)
+            {
+                version.ServerDns = chosenServer.Address;
+                version.ServerCertificate = chosenServer.Certificate;
+            }
+        return new(data) { [GameVersionSettingsKey] = Json.Write(settingsByGameVersion) };
+    }
+
+    /// <summary>
+    /// Chooses a match server for a player. All who have paid for the same race get the same
+    /// one, otherwise they would never meet. Different races prefer different servers, to share
+    /// the work. Players who haven't paid get the emptiest server. Full servers are skipped.
+    /// </summary>
+    private MatchServerReport? ChooseServer(IDatabaseSession session, string player, MatchServerReport[] servers)
+    {
+        var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own
+            || !own.Has(PrivateDataKeys.EntryFee))
+            return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
+        var race = $"{own.Get(PrivateDataKeys.EntryFee).Mode} {own.CareerProgress.Series}";
+        return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
+    }
+
+    // ---- Room codes ----
+
+    /// <summary>
+    /// Chooses the letters with which all room codes of a match server end. No two servers have the same letters.
+    /// </summary>
+    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
+    {
+        if (servers.Find(knownServer => knownServer.Key == key).Server is
+            { Letters.Length: RoomCodes.ServerLetterCount } own)
+            return own.Letters;
+        var random = server.CreateRandom();
+        while (true)
+        {
+            var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount)
+                .Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
+            if (!servers.Exists(knownServer => knownServer.Server.Letters == roomCodeLetters)) return roomCodeLetters;
+        }
+    }
+
+    /// <summary>
+    /// Adds the addresses of all running match servers to the remote configuration, because
+    /// each can have rooms. Games find the right server by the last letters of a room's code.
+    /// </summary>
+    private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session,
+        Dictionary<string, string> data)
+    {
+        var key = server.TitleData.GetVersionedKey(RoomServersKey);
+        // The game hasn't asked for the servers of rooms.
+        if (!data.ContainsKey(key)) return data;
+        // The reports of the running servers don't contain the letters of
+        // their room codes, so these are read from the storage below.
+        var runningServerIds = FindAlive(session).Where(HasSameVersion)
+            .Select(matchServer => matchServer.Instance).ToHashSet();
+        return new(data)
+        {
+            [key] = Json.Write(new PWFCodeResolverData
+            {
+                data =
+                [
+                    .. ReadServers(session)
+                        .Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance))
+                        .Select(knownServer => new PWFCodeResolverDataEntry
+                        {
+                            code = knownServer.Server.Letters,
+                            ipv4Address = knownServer.Server.Report.Address,
+                            certificate = knownServer.Server.Report.Certificate,
+                        })
+                ],
+            }),
+        };
+    }
+}
