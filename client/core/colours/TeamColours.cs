@@ -38,15 +38,12 @@ public class TeamColor
     };
 }
 
-/// <summary>The colour sets of all teams, of the player and of the rival.</summary>
+/// <summary>The colour sets of all teams, of the player and of the rival. They are the same in all careers.</summary>
 public sealed class TeamColours
 {
     public static readonly TeamColours instance = new();
 
-    /// <summary>
-    /// The colours of each team, in the order of <see cref="BuiltInTeams.All"/>.
-    /// The player has those of the first team until he chooses another livery.
-    /// </summary>
+    /// <summary>Each team's colours, in the order of <see cref="BuiltInTeams.All"/>. The player's come first.</summary>
     public readonly IReadOnlyList<TeamColor> teamColours =
     [
         .. BuiltInTeams.All.Select(team =>
@@ -54,7 +51,7 @@ public sealed class TeamColours
                 SKColor.Parse(team.TertiaryColour)))
     ];
 
-    public TeamColor playerColour, yourTeam;
+    public readonly TeamColor playerColour, yourTeam;
     public readonly TeamColor rivalColour = TeamColor.Create(Theme.Bad, Theme.Bone, Theme.DarkerNavy);
     public readonly SKColor unemployedColour = Theme.FaintTextColour,
         youngDriverColour1 = Theme.SoftTextColour,
