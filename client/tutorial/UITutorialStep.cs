@@ -107,55 +107,7 @@ public class UITutorialStep : TutorialStep
         AddBlocker("Background", out backgroundMask);
         ui.Add(out highlightMask).Hidden();
         ui.Add(out buttonMask).Hidden();
-        ui.Box(panel =>
-        {
-            panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
-            panelSurface.Kind = Surface.Dialog;
-            panel.Put<PanelGradientBackground>("Sky", out var speakerBackground).AlongLeft(PortraitBackgroundWidth);
-            speakerBackground.Kind = PanelGradientKind.Dusk;
-            speakerBackground.CornerRadius = Theme.PanelCornerRadius;
-            speakerBackground.SunY = .5f;
-
-            // The speaker's head may stick out above the panel, but his
-            // shoulders are cut off at the sides of the picture's background.
-            panel.Box(frame =>
-            {
-                frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize,
-                    PortraitSize);
-                frame.Add(out driverPortrait)
-                    .BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
-            }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
-            clippingArea.Node.Rect.PlaceAlongLeft(PortraitBackgroundWidth);
-            clippingArea.OuterMargins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
-            talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.FullWidthBust;
-            panel.Column(textColumn =>
-            {
-                textColumn.Row(who =>
-                {
-                    who.Text(out personName, "", TextStyles.NameSmall);
-                    who.Small(out personJob);
-                }).Height(18);
-                textColumn.Space(2);
-                textColumn.Heading(out headerText).ShrinkToFit(16);
-                textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
-                bodyText.Wrap = true;
-                bodyText.Vertical = Align.Start;
-                textColumn.Box(field =>
-                        field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48)
-                    .GetNode(out mTeamNameInputBox).Hidden();
-                teamName.TypedTextLabel!.IsPlainText = true;
-                textColumn.Row(footer =>
-                {
-                    footer.Add(out tutorialToggleHolder).Height(48).Grow();
-                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11)
-                        .GetNode(out invalidNameContainer);
-                    invalidNameReason.Wrap = true;
-                    invalidNameReason.Vertical = Align.Centre;
-                    footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).GetLabel(out mConfirmLabel);
-                }, 12, Align.End).Height(48);
-            }, 4).Fill(PortraitBackgroundWidth + 20, 16, 16, 14);
-            panel.Add(out mRivalPrincipal).Hidden();
-        }, "Panel").GetNode(out mPanel);
+        ui.Box(LayoutPanel, "Panel").GetNode(out mPanel);
         mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, CommonNodeAnimations.SlideOut)
             .At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
         mAnimator.DefaultState = "Enter";
@@ -166,10 +118,6 @@ public class UITutorialStep : TutorialStep
             using var arrow = ShapeUtility.Polygon((0, 0, 1), (rect.Width, 0, 1), (rect.MidX, rect.Height, 1));
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
-        personName.IsPlainText = true;
-        // Team names can't contain < and >, because these characters are markup in the texts that show the name.
-        teamName.FilterCharacter =
-            static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
         gotItButton.Clicked.AddPermanent(OnTutorialComplete);
         buttonMask.OnPressed = OnControlPressed;
 
@@ -181,6 +129,62 @@ public class UITutorialStep : TutorialStep
                 if (IsPageDarkened) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.56f));
             };
         }
+    }
+
+    private void LayoutPanel(UIBuilder panel)
+    {
+        panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
+        panelSurface.Kind = Surface.Dialog;
+        panel.Put<PanelGradientBackground>("Sky", out var speakerBackground).AlongLeft(PortraitBackgroundWidth);
+        speakerBackground.Kind = PanelGradientKind.Dusk;
+        speakerBackground.CornerRadius = Theme.PanelCornerRadius;
+        speakerBackground.SunY = .5f;
+
+        // The speaker's head may stick out above the panel, but his
+        // shoulders are cut off at the sides of the picture's background.
+        panel.Box(frame =>
+        {
+            frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize,
+                PortraitSize);
+            frame.Add(out driverPortrait)
+                .BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
+        }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
+        clippingArea.Node.Rect.PlaceAlongLeft(PortraitBackgroundWidth);
+        clippingArea.OuterMargins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
+        talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.FullWidthBust;
+        panel.Column(LayoutTexts, 4).Fill(PortraitBackgroundWidth + 20, 16, 16, 14);
+        panel.Add(out mRivalPrincipal).Hidden();
+    }
+
+    private void LayoutTexts(UIBuilder textColumn)
+    {
+        textColumn.Row(who =>
+        {
+            who.Text(out personName, "", TextStyles.NameSmall);
+            who.Small(out personJob);
+        }).Height(18);
+        personName.IsPlainText = true;
+        textColumn.Space(2);
+        textColumn.Heading(out headerText).ShrinkToFit(16);
+        textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
+        bodyText.Wrap = true;
+        bodyText.Vertical = Align.Start;
+        textColumn.Box(field =>
+                field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48)
+            .GetNode(out mTeamNameInputBox).Hidden();
+        teamName.TypedTextLabel!.IsPlainText = true;
+        // Team names can't contain < and >, because these characters are markup in the texts that show the name.
+        teamName.FilterCharacter =
+            static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
+        textColumn.Row(footer =>
+        {
+            footer.Add(out tutorialToggleHolder).Height(48).Grow();
+            footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11)
+                .GetNode(out invalidNameContainer);
+            invalidNameReason.Wrap = true;
+            invalidNameReason.Vertical = Align.Centre;
+            footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).GetLabel(out mConfirmLabel);
+        }, 12, Align.End).Height(48);
     }
 
     /// <summary>

@@ -159,112 +159,9 @@ public class UIBuildPartWidget : Component
             carColumn.Line();
             carColumn.Add(out carParts[1]);
         }, 0).Pad(20, 8, 20, 8).FitToContent().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
-
-        page.LayoutStatsPanel(partStatsPanel =>
-        {
-            partStatsPanel.Add(out buildingImage).Height(120).Grow();
-            buildingImage.Yaw = 40;
-            buildingImage.ModelSwingDegrees = 16;
-            partStatsPanel.Row(head =>
-            {
-                head.Heading(out departmentName).Grow();
-                head.PartLevel(out shownPartLevelBadge);
-            }).Height(44);
-            partStatsPanel.Add(out performance).Height(42);
-            performance.SetTitleAndIcon(Texts.Performance, "speed");
-            partStatsPanel.Space(6);
-            partStatsPanel.Add(out reliability).Height(42);
-            reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
-            reliability.isPercentage = true;
-            // Show a part's stats at once, without an animation of the bars.
-            performance.instantSet = true;
-            reliability.instantSet = true;
-            partStatsPanel.Space(10);
-            partStatsPanel.Line();
-            partStatsPanel.Column(newPartBox =>
-            {
-                newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).GetNode(out var hintNode);
-                hintNode.SetActive(false);
-                newPartBox.ValueRow(out buildTime, Texts.ReadyIn, "clock").Height(38);
-                newPartBox.Line();
-                newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
-            }, 0).FitToContent().GetNode(out newObject);
-            partStatsPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
-            partStatsPanel.Column(progressBox =>
-            {
-                progressBox.Row(progressRow =>
-                {
-                    progressRow.TextLine(Texts.InTheMaking).Grow();
-                    progressRow.Name(out staffAllocated);
-                    progressRow.Countdown(out timeRemaining);
-                }, 12).Height(50);
-                progressBox.Bar(out progress, 8);
-                progress.Color = Theme.Amber;
-            }, 8).FitToContent().GetNode(out buildingObject);
-            partStatsPanel.Column(done =>
-            {
-                done.Space(8);
-                done.Name(Texts.PartFinished, TextColour.Good);
-                done.TextLine(Texts.ChooseCarForPart);
-                done.Space(8);
-            }, 2).FitToContent().GetNode(out completeObject);
-        });
-
-        page.LayoutUpperPanel(departmentPanel =>
-        {
-            departmentPanel.Row(head =>
-            {
-                head.Heading(Texts.Department).Grow().ShrinkToFit(16);
-                head.PartLevel(out currentLevel);
-                head.Row(next =>
-                {
-                    next.Icon("forward", 14, TextColour.Soft);
-                    next.PartLevel(out nextLevel);
-                }).GetNode(out mNextLevelRow);
-            }).Height(30);
-            departmentPanel.Space(6);
-            departmentPanel.Column(gainRows =>
-            {
-                gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).GetComponent(out performanceText);
-                gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideIfWindowTooShort();
-            }, 0).GetNode(out mGainRows);
-            departmentPanel.Line();
-            departmentPanel.Row(rivalsRow =>
-            {
-                rivalsRow.Icon("flag", 18, TextColour.Faint);
-                rivalsRow.TextLine(Texts.RivalsLevel).Grow();
-                rivalsRow.PartLevel(out championshipAverageLevel);
-            }).Height(34).GetNode(out mRivalsAverageLevelRow);
-            departmentPanel.Space();
-            departmentPanel.Body(out maxDepartmentLevelNote);
-            departmentPanel.Row(locked =>
-            {
-                locked.Icon("lock", 18, TextColour.Soft);
-                locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
-                locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
-            }).Height(40).GetNode(out lockedByTierObject);
-            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade")
-                .GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48)
-                .GetNode(out upgradeObject);
-            new UIBuilder(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
-        });
-
-        page.LayoutLowerPanel(staffPanel =>
-        {
-            leadEngineer = staffPanel.Node.Add<UIEngineer>();
-            leadEngineer.LayoutSummary(staffPanel);
-            staffPanel.Space(4);
-            staffPanel.Segments(out leadEngineer.racesRemaningSlider, 8);
-            staffPanel.Space();
-            staffPanel.Column(locked =>
-            {
-                locked.Body(Texts.NothingWithoutEngineer, TextColour.Bad);
-                locked.Space(10);
-            }, 0).GetNode(out contractLockedObjects);
-            leadEngineer.contractExpired = contractLockedObjects;
-            staffPanel.Add(out leadEngineer.renewButton).Height(48);
-            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out availableStaffRow);
-        });
+        page.LayoutStatsPanel(LayoutPart);
+        page.LayoutUpperPanel(LayoutDepartment);
+        page.LayoutLowerPanel(LayoutStaff);
 
         page.MainButton(out fitButton, Texts.ChooseCar);
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
@@ -274,6 +171,112 @@ public class UIBuildPartWidget : Component
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
         chooseBuildSpeedButton.Clicked.AddPermanent(OpenBuildDurationDialog);
         upgradeButton.Clicked.AddPermanent(LevelUp);
+    }
+
+    private void LayoutPart(UIBuilder partStatsPanel)
+    {
+        partStatsPanel.Add(out buildingImage).Height(120).Grow();
+        buildingImage.Yaw = 40;
+        buildingImage.ModelSwingDegrees = 16;
+        partStatsPanel.Row(head =>
+        {
+            head.Heading(out departmentName).Grow();
+            head.PartLevel(out shownPartLevelBadge);
+        }).Height(44);
+        partStatsPanel.Add(out performance).Height(42);
+        performance.SetTitleAndIcon(Texts.Performance, "speed");
+        partStatsPanel.Space(6);
+        partStatsPanel.Add(out reliability).Height(42);
+        reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
+        reliability.isPercentage = true;
+        // Show a part's stats at once, without an animation of the bars.
+        performance.instantSet = true;
+        reliability.instantSet = true;
+        partStatsPanel.Space(10);
+        partStatsPanel.Line();
+        partStatsPanel.Column(newPartBox =>
+        {
+            newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).GetNode(out var hintNode);
+            hintNode.SetActive(false);
+            newPartBox.ValueRow(out buildTime, Texts.ReadyIn, "clock").Height(38);
+            newPartBox.Line();
+            newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
+        }, 0).FitToContent().GetNode(out newObject);
+        partStatsPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
+        partStatsPanel.Column(progressBox =>
+        {
+            progressBox.Row(progressRow =>
+            {
+                progressRow.TextLine(Texts.InTheMaking).Grow();
+                progressRow.Name(out staffAllocated);
+                progressRow.Countdown(out timeRemaining);
+            }, 12).Height(50);
+            progressBox.Bar(out progress, 8);
+            progress.Color = Theme.Amber;
+        }, 8).FitToContent().GetNode(out buildingObject);
+        partStatsPanel.Column(done =>
+        {
+            done.Space(8);
+            done.Name(Texts.PartFinished, TextColour.Good);
+            done.TextLine(Texts.ChooseCarForPart);
+            done.Space(8);
+        }, 2).FitToContent().GetNode(out completeObject);
+    }
+
+    private void LayoutDepartment(UIBuilder departmentPanel)
+    {
+        departmentPanel.Row(head =>
+        {
+            head.Heading(Texts.Department).Grow().ShrinkToFit(16);
+            head.PartLevel(out currentLevel);
+            head.Row(next =>
+            {
+                next.Icon("forward", 14, TextColour.Soft);
+                next.PartLevel(out nextLevel);
+            }).GetNode(out mNextLevelRow);
+        }).Height(30);
+        departmentPanel.Space(6);
+        departmentPanel.Column(gainRows =>
+        {
+            gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).GetComponent(out performanceText);
+            gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideIfWindowTooShort();
+        }, 0).GetNode(out mGainRows);
+        departmentPanel.Line();
+        departmentPanel.Row(rivalsRow =>
+        {
+            rivalsRow.Icon("flag", 18, TextColour.Faint);
+            rivalsRow.TextLine(Texts.RivalsLevel).Grow();
+            rivalsRow.PartLevel(out championshipAverageLevel);
+        }).Height(34).GetNode(out mRivalsAverageLevelRow);
+        departmentPanel.Space();
+        departmentPanel.Body(out maxDepartmentLevelNote);
+        departmentPanel.Row(locked =>
+        {
+            locked.Icon("lock", 18, TextColour.Soft);
+            locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
+            locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
+        }).Height(40).GetNode(out lockedByTierObject);
+        departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade")
+            .GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48)
+            .GetNode(out upgradeObject);
+        new UIBuilder(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
+    }
+
+    private void LayoutStaff(UIBuilder staffPanel)
+    {
+        leadEngineer = staffPanel.Node.Add<UIEngineer>();
+        leadEngineer.LayoutSummary(staffPanel);
+        staffPanel.Space(4);
+        staffPanel.Segments(out leadEngineer.racesRemaningSlider, 8);
+        staffPanel.Space();
+        staffPanel.Column(locked =>
+        {
+            locked.Body(Texts.NothingWithoutEngineer, TextColour.Bad);
+            locked.Space(10);
+        }, 0).GetNode(out contractLockedObjects);
+        leadEngineer.contractExpired = contractLockedObjects;
+        staffPanel.Add(out leadEngineer.renewButton).Height(48);
+        staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out availableStaffRow);
     }
 
     public void Setup(PartType type)

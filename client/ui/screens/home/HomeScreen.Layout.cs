@@ -20,19 +20,7 @@ public partial class HomeScreen
             ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.78f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Put("Car", out carImage).BottomLeft(256, 220, 632, 200);
         carImage.HasDriver = false;
-        page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
-        page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
-        new UIBuilder(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        // A crown marks players with a membership. It has a background,
-        // because the frame of the profile picture runs behind it.
-        page.Ui.Box(crownBackground =>
-        {
-            crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
-            crown.Color = Theme.Gold;
-        }).On(Surface.SunkenArea).At(14, 56, 22, 22).GetNode(out var vipCrown);
-        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [vipCrown];
-        playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
-        page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
+        LayoutPlayer(page.Ui);
         page.LayoutShortcuts(row =>
         {
             row.Button(out GarageButton, Texts.Garage, "garage");
@@ -48,7 +36,37 @@ public partial class HomeScreen
             corner.Add(out banner).Height(204);
         }, 8, Align.End, "Offers").AlongLeft(224, 24, 196, 206);
         banner.Node.GetOrAdd<LayoutElement>().MinHeight = 160;
-        page.Ui.Row(week =>
+        LayoutWeek(page.Ui);
+        page.LayoutLargestButton(entry => entry.Add(out careerRace).Fill());
+        CareerRaceButton = careerRace.raceButton;
+        CareerRaceCountdown = careerRace.calendarButton.Node;
+        RaceTrackText = careerRace.trackName;
+        page.LayoutNavigationButtons(LayoutPageLinks);
+        page.LayoutTiles(LayoutTiles);
+    });
+
+    /// <summary>Lays out the player's name, picture and championship, which open his profile.</summary>
+    private void LayoutPlayer(UIBuilder ui)
+    {
+        ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
+        ui.Add(out playerDetails).At(24, 16, 560, 56);
+        new UIBuilder(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
+        // A crown marks players with a membership. It has a background,
+        // because the frame of the profile picture runs behind it.
+        ui.Box(crownBackground =>
+        {
+            crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
+            crown.Color = Theme.Gold;
+        }).On(Surface.SunkenArea).At(14, 56, 22, 22).GetNode(out var vipCrown);
+        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [vipCrown];
+        playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
+        ui.Add(out championshipWidget).At(96, 52, 600, 24);
+    }
+
+    /// <summary>Lays out the news and the week's event, tournament and vote.</summary>
+    private void LayoutWeek(UIBuilder ui)
+    {
+        ui.Row(week =>
         {
             week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
             week.Button(out eventButton, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
@@ -71,40 +89,35 @@ public partial class HomeScreen
         eventName = eventButton.Node.GetAllBelow<Label>().First();
         headline.Style = eventName.Style = TextStyles.Small;
         headline.IsPlainText = headline.ShouldAvoidAbbreviations = true;
-        page.LayoutLargestButton(entry => entry.Add(out careerRace).Fill());
-        CareerRaceButton = careerRace.raceButton;
-        CareerRaceCountdown = careerRace.calendarButton.Node;
-        RaceTrackText = careerRace.trackName;
-        page.LayoutNavigationButtons(LayoutPageLinks);
-        page.LayoutTiles(tileRow =>
+    }
+
+    private void LayoutTiles(UIBuilder tileRow)
+    {
+        tileRow.Add(out driversTile).Width(232);
+        drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
+        drivers.LayoutTile(driversTile);
+        new UIBuilder(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
+        tileRow.Add(out carTile).Width(212).Grow(.5f);
+        carTileWidget = carTile.Node.Add<UIHomeScreenCarButton>();
+        carTileWidget.LayoutTile(carTile);
+        // Tiles that show numbers instead of an image need only half the height.
+        tileRow.Grid(smallTileGrid =>
         {
-            tileRow.Add(out driversTile).Width(232);
-            drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
-            drivers.LayoutTile(driversTile);
-            new UIBuilder(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
-            tileRow.Add(out carTile).Width(212).Grow(.5f);
-            carTileWidget = carTile.Node.Add<UIHomeScreenCarButton>();
-            carTileWidget.LayoutTile(carTile);
-            // Tiles that show numbers instead of an image need only half the height.
-            tileRow.Grid(smallTileGrid =>
-            {
-                smallTileGrid.Add(out factoryTile);
-                smallTileGrid.Add(out scoutingTile);
-                smallTileGrid.Add(out staffTile);
-                smallTileGrid.Add(out sponsorsTile);
-            }, 190, 56, 2, 8, true).Width(388).Grow();
-            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile })
-                tile.LayoutForHalfHeight();
-            factoryTileWidget = factoryTile.Node.Add<UIHomeScreenHQWidget>();
-            factoryTileWidget.LayoutTile(factoryTile);
-            staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
-            staff.LayoutTile(staffTile);
-            scoutingWidget = scoutingTile.Node.Add<UIHomeScreenScouting>();
-            scoutingWidget.LayoutTile(scoutingTile);
-            sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
-            sponsors.tile = sponsorsTile;
-        });
-    });
+            smallTileGrid.Add(out factoryTile);
+            smallTileGrid.Add(out scoutingTile);
+            smallTileGrid.Add(out staffTile);
+            smallTileGrid.Add(out sponsorsTile);
+        }, 190, 56, 2, 8, true).Width(388).Grow();
+        foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.LayoutForHalfHeight();
+        factoryTileWidget = factoryTile.Node.Add<UIHomeScreenHQWidget>();
+        factoryTileWidget.LayoutTile(factoryTile);
+        staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
+        staff.LayoutTile(staffTile);
+        scoutingWidget = scoutingTile.Node.Add<UIHomeScreenScouting>();
+        scoutingWidget.LayoutTile(scoutingTile);
+        sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
+        sponsors.tile = sponsorsTile;
+    }
 
     /// <summary>
     /// Lays out the buttons below the next race, from the top down: other races, career, leaderboard and races with
@@ -112,35 +125,7 @@ public partial class HomeScreen
     /// </summary>
     private void LayoutPageLinks(UIBuilder rows)
     {
-        rows.Box(races =>
-        {
-            LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents)
-                .Fill();
-            var buttonContent = new UIBuilder(AllEventsButton.Node);
-            buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End)
-                .Fill();
-            AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
-            AllEventsTierInfo = AllEventsDevLock;
-            races.Add(out ExhibitionButton).Fill();
-            races.Add(out TournamentButton).Fill();
-            ExhibitionButton.raceMode = GameModes.Exhibition;
-            TournamentButton.raceMode = GameModes.Tournament;
-            ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
-            TournamentRaceButton = TournamentButton.raceButton;
-            TournamentRaceCountdown = TournamentButton.raceCountdownObject;
-            races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
-            new UIBuilder(TournamentButton.Node).Row(tournament =>
-                {
-                    tournament.Icon(out var icon, "tournament", 16);
-                    icon.Color = Theme.FromHex("B48CFF");
-                    tournament.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).With(out tournamentTimer);
-                    tournament.Space(2);
-                    tournament.Icon("forward", 14, TextColour.Soft);
-                }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false)
-                .Hidden()
-                .GetNode(out TournamentEvent);
-            TournamentRacesResultsCountdown = LayoutTournamentRaceCheckMarks(new(TournamentRaceCountdown));
-        }).Grow().GetNode(out _raceButtons);
+        rows.Box(LayoutRaceLinks).Grow().GetNode(out _raceButtons);
         rows.Line().GetNode(out _racesSeparator);
         LayoutPageLink(rows, out careerButton, out _careerButtonText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
         rows.Line().GetNode(out _leaderboardSeparator);
@@ -161,6 +146,36 @@ public partial class HomeScreen
             Texts.RaceWithFriends).Grow().Hidden().GetNode(out LobbyActive);
         buttonContent.SetLocalisedText(Texts.BackToRoom);
         backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
+    }
+
+    private void LayoutRaceLinks(UIBuilder races)
+    {
+        LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents)
+            .Fill();
+        var buttonContent = new UIBuilder(AllEventsButton.Node);
+        buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End)
+            .Fill();
+        AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
+        AllEventsTierInfo = AllEventsDevLock;
+        races.Add(out ExhibitionButton).Fill();
+        races.Add(out TournamentButton).Fill();
+        ExhibitionButton.raceMode = GameModes.Exhibition;
+        TournamentButton.raceMode = GameModes.Tournament;
+        ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
+        TournamentRaceButton = TournamentButton.raceButton;
+        TournamentRaceCountdown = TournamentButton.raceCountdownObject;
+        races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
+        new UIBuilder(TournamentButton.Node).Row(tournament =>
+            {
+                tournament.Icon(out var icon, "tournament", 16);
+                icon.Color = Theme.FromHex("B48CFF");
+                tournament.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).With(out tournamentTimer);
+                tournament.Space(2);
+                tournament.Icon("forward", 14, TextColour.Soft);
+            }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false)
+            .Hidden()
+            .GetNode(out TournamentEvent);
+        TournamentRacesResultsCountdown = LayoutTournamentRaceCheckMarks(new(TournamentRaceCountdown));
     }
 
     private static Node[] LayoutTournamentRaceCheckMarks(UIBuilder row)

@@ -99,136 +99,148 @@ public class DriverDetailsScreen : UIScreen
         screenName = Texts.Driver;
         navBarSettings = new() { showContinueButton = false };
         driver = page.Ui.Node.Add<UIDriver>();
-
-        page.LayoutLargeItem(subject =>
-        {
-            driver.LayoutLargePortrait(subject, bottomSpace: 42);
-            subject.Text(out ratingDifference, "", TextStyles.Title).At(104, 20, 100, 40);
-            subject.Name(out driver.level).BottomLeft(0, 39, 200, 22);
-            subject.Row(xpRow =>
-            {
-                xpRow.Name(out driver.currentXP);
-                xpRow.Text(out _, "/", TextStyles.NameMedium, TextColour.Soft);
-                xpRow.Name(out driver.targetXP, "", TextColour.Soft);
-                xpRow.Name(Texts.XpUnit, TextColour.Soft);
-            }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
-            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End)
-                .BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
-            driver.xpProgressNodes = [progress];
-            driver.maxLevelObjects = [maxLevelLabel];
-            subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
-            bar.Color = Theme.Amber;
-            driver.xpSlider = [bar];
-        });
-
-        page.LayoutStatsPanel(stats =>
-        {
-            stats.Row(head =>
-            {
-                head.Heading(Texts.Skills).Grow();
-                head.TextLine(out comparedDriverLabel);
-                head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
-            }).Height(30);
-            driver.driverStats = new UIEditDeckDriverStatBar[6];
-            for (var i = 0; i < 6; i++)
-            {
-                if (i > 0) stats.Line();
-                stats.Add(out driver.driverStats[i]).Grow();
-            }
-        });
-
+        page.LayoutLargeItem(LayoutPortraitAndLevel);
+        page.LayoutStatsPanel(LayoutSkills);
         page.LayoutUpperPanel(upperPanel =>
         {
-            upperPanel.Column(own =>
-            {
-                own.Row(head =>
-                {
-                    head.Heading(Texts.Contract).Grow();
-                    head.TextLine(out driver.contractRacesRemaining);
-                }).Height(26);
-                own.Space(12);
-                own.Segments(out driver.contractSlider, 8);
-                own.Space(4);
-                own.Column(contractTermsColumn =>
-                {
-                    contractTermsColumn.Add(out contractDetails).Grow(3);
-                    contractTermsColumn.Add(out driver.promisedBestCar).Height(34);
-                }, 0).Grow(3).GetNode(out driver.contractObject);
-                // When the contract has run out, shows its last terms and the
-                // buttons for a new contract instead of the current terms.
-                own.Column(newContractColumn =>
-                {
-                    newContractColumn.Column(last =>
-                    {
-                        last.ValueRow(out promisedStaffLabel, Texts.StaffSupport);
-                        last.ValueRow(out promisedCarQualityLabel, Texts.Car);
-                    }, 0);
-                    newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48)
-                        .GetNode(out var renewalButtonNode);
-                    newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
-                    driver.renewButton = renew;
-                    driver.renewObjects = [renewalButtonNode];
-                }, 8).Pad(0, 10, 0, 0).FitToContent().GetNode(out var newContractPanel);
-                driver.outOfContractObjects = [newContractPanel];
-                own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
-                own.TextLine(Texts.OutOfContract).GetNode(out driver.wontSignExpiredObject);
-            }, 0).Grow().GetNode(out yourDriverPanel);
-            upperPanel.Column(talksPanel =>
-            {
-                talksPanel.Heading(Texts.ContractTalks).Height(30);
-                talksPanel.Space(8);
-                talksPanel.Row(driverWishRow =>
-                {
-                    driverWishRow.Icon("chat", 18, TextColour.Faint);
-                    driverWishRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
-                }).Height(32);
-                talksPanel.Space();
-                talksPanel.Column(patienceArea =>
-                {
-                    patienceArea.Line();
-                    patienceArea.Row(left =>
-                    {
-                        left.TextLine(out patienceText).Grow();
-                        left.Segments(out patience, 4, true);
-                    }).Height(42);
-                }, 0).FitToContent();
-                talksPanel.Row(cooldownRow =>
-                {
-                    cooldownRow.Icon("clock", 18, TextColour.Faint);
-                    cooldownRow.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
-                }).Height(26).GetNode(out cooldownObjects);
-            }, 0).Grow().GetNode(out approachDriverPanel);
-            upperPanel.Column(locked =>
-            {
-                locked.Row(head =>
-                {
-                    head.Icon("lock", 22, TextColour.Soft);
-                    head.Heading(Texts.OpensAt).Grow();
-                }).Height(26);
-                locked.Row(place =>
-                {
-                    place.Title(out lockedUntilSeries);
-                    place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
-                }, 16).Height(44);
-            }, 14).Grow().GetNode(out lockedDriverPanel);
+            upperPanel.Column(LayoutContract, 0).Grow().GetNode(out yourDriverPanel);
+            upperPanel.Column(LayoutContractTalks, 0).Grow().GetNode(out approachDriverPanel);
+            upperPanel.Column(LayoutUnlockCondition, 14).Grow().GetNode(out lockedDriverPanel);
         });
+        page.LayoutLowerPanel(LayoutTraitsAndStrategy);
+        LayoutButtons(page);
+    });
 
-        page.LayoutLowerPanel(lowerPanel =>
+    private void LayoutPortraitAndLevel(UIBuilder subject)
+    {
+        driver.LayoutLargePortrait(subject, bottomSpace: 42);
+        subject.Text(out ratingDifference, "", TextStyles.Title).At(104, 20, 100, 40);
+        subject.Name(out driver.level).BottomLeft(0, 39, 200, 22);
+        subject.Row(xpRow =>
         {
-            lowerPanel.Heading(Texts.Traits);
-            lowerPanel.Space(4);
-            lowerPanel.ScrollableColumn(out _, list =>
-            {
-                list.Add(out driver.permanentTrait);
-                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).FitToContent()
-                    .GetNode(out driver.temporaryTraitContainer);
-                list.Add(out modifiers);
-            }, 0).Grow();
-            lowerPanel.Add(out strategy);
-            strategy.MakePictureNarrower();
-            new PlacedElement(strategy.description.Node).ShrinkToFit(10);
-        });
+            xpRow.Name(out driver.currentXP);
+            xpRow.Text(out _, "/", TextStyles.NameMedium, TextColour.Soft);
+            xpRow.Name(out driver.targetXP, "", TextColour.Soft);
+            xpRow.Name(Texts.XpUnit, TextColour.Soft);
+        }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
+        subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End)
+            .BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
+        driver.xpProgressNodes = [progress];
+        driver.maxLevelObjects = [maxLevelLabel];
+        subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
+        bar.Color = Theme.Amber;
+        driver.xpSlider = [bar];
+    }
 
+    private void LayoutSkills(UIBuilder stats)
+    {
+        stats.Row(head =>
+        {
+            head.Heading(Texts.Skills).Grow();
+            head.TextLine(out comparedDriverLabel);
+            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
+        }).Height(30);
+        driver.driverStats = new UIEditDeckDriverStatBar[6];
+        for (var i = 0; i < 6; i++)
+        {
+            if (i > 0) stats.Line();
+            stats.Add(out driver.driverStats[i]).Grow();
+        }
+    }
+
+    private void LayoutContract(UIBuilder own)
+    {
+        own.Row(head =>
+        {
+            head.Heading(Texts.Contract).Grow();
+            head.TextLine(out driver.contractRacesRemaining);
+        }).Height(26);
+        own.Space(12);
+        own.Segments(out driver.contractSlider, 8);
+        own.Space(4);
+        own.Column(contractTermsColumn =>
+        {
+            contractTermsColumn.Add(out contractDetails).Grow(3);
+            contractTermsColumn.Add(out driver.promisedBestCar).Height(34);
+        }, 0).Grow(3).GetNode(out driver.contractObject);
+        // When the contract has run out, shows its last terms and the
+        // buttons for a new contract instead of the current terms.
+        own.Column(newContractColumn =>
+        {
+            newContractColumn.Column(last =>
+            {
+                last.ValueRow(out promisedStaffLabel, Texts.StaffSupport);
+                last.ValueRow(out promisedCarQualityLabel, Texts.Car);
+            }, 0);
+            newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48)
+                .GetNode(out var renewalButtonNode);
+            newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
+            driver.renewButton = renew;
+            driver.renewObjects = [renewalButtonNode];
+        }, 8).Pad(0, 10, 0, 0).FitToContent().GetNode(out var newContractPanel);
+        driver.outOfContractObjects = [newContractPanel];
+        own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
+        own.TextLine(Texts.OutOfContract).GetNode(out driver.wontSignExpiredObject);
+    }
+
+    private void LayoutContractTalks(UIBuilder talksPanel)
+    {
+        talksPanel.Heading(Texts.ContractTalks).Height(30);
+        talksPanel.Space(8);
+        talksPanel.Row(driverWishRow =>
+        {
+            driverWishRow.Icon("chat", 18, TextColour.Faint);
+            driverWishRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
+        }).Height(32);
+        talksPanel.Space();
+        talksPanel.Column(patienceArea =>
+        {
+            patienceArea.Line();
+            patienceArea.Row(left =>
+            {
+                left.TextLine(out patienceText).Grow();
+                left.Segments(out patience, 4, true);
+            }).Height(42);
+        }, 0).FitToContent();
+        talksPanel.Row(cooldownRow =>
+        {
+            cooldownRow.Icon("clock", 18, TextColour.Faint);
+            cooldownRow.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
+        }).Height(26).GetNode(out cooldownObjects);
+    }
+
+    private void LayoutUnlockCondition(UIBuilder locked)
+    {
+        locked.Row(head =>
+        {
+            head.Icon("lock", 22, TextColour.Soft);
+            head.Heading(Texts.OpensAt).Grow();
+        }).Height(26);
+        locked.Row(place =>
+        {
+            place.Title(out lockedUntilSeries);
+            place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
+        }, 16).Height(44);
+    }
+
+    private void LayoutTraitsAndStrategy(UIBuilder lowerPanel)
+    {
+        lowerPanel.Heading(Texts.Traits);
+        lowerPanel.Space(4);
+        lowerPanel.ScrollableColumn(out _, list =>
+        {
+            list.Add(out driver.permanentTrait);
+            list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).FitToContent()
+                .GetNode(out driver.temporaryTraitContainer);
+            list.Add(out modifiers);
+        }, 0).Grow();
+        lowerPanel.Add(out strategy);
+        strategy.MakePictureNarrower();
+        new PlacedElement(strategy.description.Node).ShrinkToFit(10);
+    }
+
+    private void LayoutButtons(SingleItemPage page)
+    {
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).GetNode(out driver.respecContainer);
@@ -243,7 +255,7 @@ public class DriverDetailsScreen : UIScreen
         driver.renegotiateButton = [renegotiateContractButton];
         driver.levelUpObjects = [levelUpButton.Node];
         driver.driverContractDetails = contractDetails;
-    });
+    }
 
     public override void OnStart()
     {

@@ -51,56 +51,12 @@ public class UICarDriverPanel : UIElement
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add("SeriesItemReveal", Motion.FromFrames(12, Ease.OutCubic, (node, t) => node.Rect.Opacity = t));
 
-        ui.Box(head =>
-        {
-            head.Put("Sky", out driver.skyBehindPortrait).Fill();
-            driver.skyBehindPortrait.Head = true;
-            driver.skyBehindPortrait.FadeHeight = 0;
-            driver.skyBehindPortrait.SunX = .76f;
-            driver.skyBehindPortrait.SunY = .57f;
-            head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
-            driver.portrait.Crop = Crop.FullWidthBust;
-            head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false)
-                .At(150, 24, 80, 26);
-            head.Name(out driver.rarity).At(150, 56, 180, 22);
-            head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
-            head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
-            head.Title(out driver.lastName).At(24, 138, 350, 44).ShrinkToFit(24);
-            driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
-        }).AlongTop(200);
-
-        Node ready = null!, renewalRow = null!;
+        ui.Box(LayoutPortraitAndName).AlongTop(200);
         ui.Row(columns =>
         {
-            columns.Column(level =>
-            {
-                level.Row(textRow =>
-                {
-                    textRow.Name(out driver.level).Grow();
-                    textRow.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
-                    textRow.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft)
-                        .GetNode(out var maxLevelLabel);
-                    driver.maxLevelObjects = [maxLevelLabel];
-                }).Height(22);
-                level.Bar(out var xpBar, 10);
-                xpBar.Color = Theme.Amber;
-                driver.xpSlider = [xpBar];
-            }, 6).Grow();
-            columns.Column(contract =>
-            {
-                contract.Row(textRow =>
-                {
-                    textRow.TextLine(out driver.contractRacesRemaining).Grow();
-                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
-                        .GetNode(out outOfContractNotice);
-                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
-                        .GetNode(out driver.wontSignExpiredObject);
-                }).Height(22);
-                contract.Segments(out driver.contractSlider, 8);
-            }, 6).Grow();
+            columns.Column(LayoutLevel, 6).Grow();
+            columns.Column(LayoutContract, 6).Grow();
         }, 24, hasFullHeightChildren: true).AlongTop(38, 212, 24, 24);
-
         ui.Grid(grid => driver.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
             .With<GridGroup>(grid => grid.RowSpacing = 10).AlongTop(82, 266, 24, 24);
 
@@ -113,7 +69,7 @@ public class UICarDriverPanel : UIElement
         {
             renewalButtons.Add(out driver.renewButton).Grow(2);
             renewalButtons.Button(out renegotiateContractButton, Texts.NewTerms).Grow();
-        }, 16).AlongBottom(48, 89, 24, 24).GetNode(out renewalRow);
+        }, 16).AlongBottom(48, 89, 24, 24).GetNode(out var renewalRow);
         ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24)
             .GetNode(out driver.wontSignObject);
         ui.Row(row =>
@@ -123,10 +79,57 @@ public class UICarDriverPanel : UIElement
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, hasFullHeightChildren: true).AlongBottom(48, 16, 24, 24);
         driver.levelUpButton = levelUpButton;
-        driver.levelUpObjects = [ready, levelUpButton.Node];
+        driver.levelUpObjects = [driver.levelUpText.Node, levelUpButton.Node];
         driver.renegotiateButton = [renegotiateContractButton];
         driver.renewObjects = [driver.renewButton.Node];
         driver.outOfContractObjects = [outOfContractNotice, renewalRow];
+    }
+
+    private void LayoutPortraitAndName(UIBuilder head)
+    {
+        head.Put("Sky", out driver.skyBehindPortrait).Fill();
+        driver.skyBehindPortrait.Head = true;
+        driver.skyBehindPortrait.FadeHeight = 0;
+        driver.skyBehindPortrait.SunX = .76f;
+        driver.skyBehindPortrait.SunY = .57f;
+        head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
+        driver.portrait.Crop = Crop.FullWidthBust;
+        head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
+        head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false)
+            .At(150, 24, 80, 26);
+        head.Name(out driver.rarity).At(150, 56, 180, 22);
+        head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
+        head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
+        head.Title(out driver.lastName).At(24, 138, 350, 44).ShrinkToFit(24);
+        driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
+    }
+
+    private void LayoutLevel(UIBuilder level)
+    {
+        level.Row(textRow =>
+        {
+            textRow.Name(out driver.level).Grow();
+            textRow.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good);
+            textRow.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft)
+                .GetNode(out var maxLevelLabel);
+            driver.maxLevelObjects = [maxLevelLabel];
+        }).Height(22);
+        level.Bar(out var xpBar, 10);
+        xpBar.Color = Theme.Amber;
+        driver.xpSlider = [xpBar];
+    }
+
+    private void LayoutContract(UIBuilder contract)
+    {
+        contract.Row(textRow =>
+        {
+            textRow.TextLine(out driver.contractRacesRemaining).Grow();
+            textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
+                .GetNode(out outOfContractNotice);
+            textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
+                .GetNode(out driver.wontSignExpiredObject);
+        }).Height(22);
+        contract.Segments(out driver.contractSlider, 8);
     }
 
     protected override void OnCreate()
