@@ -263,13 +263,19 @@ internal sealed unsafe partial class SceneRenderer
         if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows)
             || (_passKind == PassKind.Mirror && !instancedRenderer.IsVisibleInReflections))
             return;
+        if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2,
+            Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2
+            + instancedRenderer.DetailLevels[0].Mesh.Radius * 3))
+            return;
+        ChooseDetailLevels(instancedRenderer, camera);
+        AddInstancesByDetailLevel(instancedRenderer);
+    }
+
+    /// <summary>Chooses each instance's level of detail, and counts the instances of each level.</summary>
+    private void ChooseDetailLevels(InstancedRenderer instancedRenderer, Camera camera)
+    {
         var levels = instancedRenderer.DetailLevels;
         var mesh = levels[0].Mesh;
-        if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2,
-            Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3))
-            return;
-
-        // First count the instances of each level of detail, then copy each into its level's part of the buffer.
         if (instancedRenderer.InstancesSortedByDetailLevel.Length < instancedRenderer.Instances.Length)
         {
             instancedRenderer.InstancesSortedByDetailLevel = new Instance[instancedRenderer.Instances.Length];
@@ -279,7 +285,6 @@ internal sealed unsafe partial class SceneRenderer
         var isInShadowMap = instancedRenderer.IsDetailLevelInShadowMap;
         Array.Clear(isInShadowMap);
         var instanceCounts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
-        var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
         instanceCounts.Clear();
         var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length
             ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length]
@@ -311,6 +316,14 @@ internal sealed unsafe partial class SceneRenderer
             isInShadowMap[level] =
                 isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
+    }
+
+    /// <summary>Copies each instance into its level's part of the buffer, and adds each level to what is drawn.</summary>
+    private void AddInstancesByDetailLevel(InstancedRenderer instancedRenderer)
+    {
+        var levels = instancedRenderer.DetailLevels;
+        var instanceCounts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
+        var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
         {
@@ -319,8 +332,8 @@ internal sealed unsafe partial class SceneRenderer
         }
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
-            if (chosenDetailLevels[i] >= 0)
-                instancedRenderer.InstancesSortedByDetailLevel[starts[chosenDetailLevels[i]]++] =
+            if (_chosenDetailLevels[i] >= 0)
+                instancedRenderer.InstancesSortedByDetailLevel[starts[_chosenDetailLevels[i]]++] =
                     instancedRenderer.Instances[i];
         UploadInstances(instancedRenderer.InstancesSortedByDetailLevel, total, ref instancedRenderer.InstanceBufferId,
             ref instancedRenderer.InstanceBufferCapacity);
@@ -335,7 +348,7 @@ internal sealed unsafe partial class SceneRenderer
                     Key = Key(material, 0),
                     Mesh = levels[level].Mesh,
                     Material = material,
-                    IsInShadowMap = isInShadowMap[level],
+                    IsInShadowMap = instancedRenderer.IsDetailLevelInShadowMap[level],
                     InstanceBufferId = instancedRenderer.InstanceBufferId,
                     First = starts[level] - instanceCounts[level],
                     Count = instanceCounts[level],

@@ -3,9 +3,27 @@ using SkiaSharp;
 
 public sealed partial class CircuitModel
 {
-    private const float GrandstandWidth = 33, GrandstandDepth = 13;
+    private const float GrandstandWidth = 33, GrandstandDepth = 13, CrowdHalfWidth = GrandstandWidth / 2 - 0.3f;
 
     private void BuildGrandstands()
+    {
+        var grandstands = PlaceGrandstands();
+        if (grandstands.Count == 0) return;
+        var name = CircuitTexturePainter.Sponsor(_scenery.Seed);
+        var colour = SKColor.Parse(_scenery.Kerbs);
+        AddInstancedRenderer("Stands", grandstands, BuildGrandstand(), CreatePlainMaterial(3), true, true);
+        AddInstancedRenderer("Crowd", grandstands, BuildCrowd(),
+            CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 3, "STIRS"), false, true);
+        AddInstancedRenderer("StandSigns", grandstands, BuildGrandstandSigns(), CreateTexturedMaterial(
+            Texture.CreateByDrawing(2048, 84, canvas =>
+            {
+                canvas.Clear(colour);
+                CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
+                CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
+            }), 3), false, true);
+    }
+
+    private List<Instance> PlaceGrandstands()
     {
         var grandstands = new List<Instance>();
         for (var side = 0; side < 2; side++)
@@ -39,8 +57,18 @@ public sealed partial class CircuitModel
                 i += isOppositePits ? 9 : 10;
             }
         }
-        if (grandstands.Count == 0) return;
+        return grandstands;
 
+        // A stand only fits where the track and the wall beside it are almost straight.
+        bool IsNearlyStraight(int i, int sideSign) => MathF.Abs(Track.Curvature[i]) < 0.011f
+            && MathF.Abs(Track.Curvature[Track.Wrap(i + 4)]) < 0.012f
+            && MathF.Abs(Track.Curvature[Track.Wrap(i - 4)]) < 0.012f
+            && MathF.Abs(Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i + 4)]
+                - Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
+    }
+
+    private static Mesh BuildGrandstand()
+    {
         var body = new MeshBuilder { Color = new SKColor(206, 210, 218) };
         body.AddBox(new(0, 1, 0.2f), new(GrandstandWidth, 2.3f, 0.4f));
         foreach (var x in new[] { -GrandstandWidth / 2, GrandstandWidth / 2 }) BuildGrandstandSide(body, x);
@@ -51,44 +79,28 @@ public sealed partial class CircuitModel
         body.Color = new SKColor(60, 66, 82);
         body.AddBox(new(0, 12.5f, 6), new(GrandstandWidth + 1, 0.3f, 15));
         body.BakeAmbientOcclusion(6, rayCount: 24);
+        return body.Build("stand");
+    }
 
-        var crowdBuilder = new MeshBuilder();
-        const float halfWidth = GrandstandWidth / 2 - 0.3f;
-        BuildCrowdRows(crowdBuilder, halfWidth);
+    /// <summary>Builds the areas on a stand that show the sponsor's name.</summary>
+    private static Mesh BuildGrandstandSigns()
+    {
+        const float x = CrowdHalfWidth;
         var signBuilder = new MeshBuilder();
-        signBuilder.AddFace(new(-halfWidth - 0.8f, 13.1f, -1.6f), new(halfWidth + 0.8f, 13.1f, -1.6f),
-            new(halfWidth + 0.8f, 11.7f, -1.6f), new(-halfWidth - 0.8f, 11.7f, -1.6f));
+        signBuilder.AddFace(new(-x - 0.8f, 13.1f, -1.6f), new(x + 0.8f, 13.1f, -1.6f), new(x + 0.8f, 11.7f, -1.6f),
+            new(-x - 0.8f, 11.7f, -1.6f));
         // Add the sponsor's name to the back and the roof as well, for cameras behind the stand or above it.
-        signBuilder.AddFace(new(halfWidth, 10.6f, 12.9f), new(-halfWidth, 10.6f, 12.9f), new(-halfWidth, 7.8f, 12.9f),
-            new(halfWidth, 7.8f, 12.9f), default, new(0.5f, 1));
-        signBuilder.AddFace(new(-halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 4.6f),
-            new(-halfWidth, 12.7f, 4.6f), default, new(0.5f, 1));
+        signBuilder.AddFace(new(x, 10.6f, 12.9f), new(-x, 10.6f, 12.9f), new(-x, 7.8f, 12.9f), new(x, 7.8f, 12.9f),
+            default, new(0.5f, 1));
+        signBuilder.AddFace(new(-x, 12.7f, 8.6f), new(x, 12.7f, 8.6f), new(x, 12.7f, 4.6f), new(-x, 12.7f, 4.6f),
+            default, new(0.5f, 1));
         // Also add the name to both ends of the stand, which drivers see as they approach.
         const float end = GrandstandWidth / 2 + 0.23f;
         signBuilder.AddFace(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default,
             new(0.5f, 1));
         signBuilder.AddFace(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default,
             new(0.5f, 1));
-
-        var name = CircuitTexturePainter.Sponsor(_scenery.Seed);
-        var colour = SKColor.Parse(_scenery.Kerbs);
-        AddInstancedRenderer("Stands", grandstands, body.Build("stand"), CreatePlainMaterial(3), true, true);
-        AddInstancedRenderer("Crowd", grandstands, crowdBuilder.Build("crowd"),
-            CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 3, "STIRS"), false, true);
-        AddInstancedRenderer("StandSigns", grandstands, signBuilder.Build("stand sign"), CreateTexturedMaterial(
-            Texture.CreateByDrawing(2048, 84, canvas =>
-            {
-                canvas.Clear(colour);
-                CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
-                CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
-            }), 3), false, true);
-
-        // A stand only fits where the track and the wall beside it are almost straight.
-        bool IsNearlyStraight(int i, int sideSign) => MathF.Abs(Track.Curvature[i]) < 0.011f
-            && MathF.Abs(Track.Curvature[Track.Wrap(i + 4)]) < 0.012f
-            && MathF.Abs(Track.Curvature[Track.Wrap(i - 4)]) < 0.012f
-            && MathF.Abs(Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i + 4)]
-                - Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
+        return signBuilder.Build("stand sign");
     }
 
     /// <summary>Adds the side wall of a stand, which rises with the rows and has a light edge.</summary>
@@ -116,11 +128,12 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Adds the crowd on a stand. Each row is an upright strip of the crowd's
+    /// Builds the crowd on a stand. Each row is an upright strip of the crowd's
     /// texture: if the texture lay on the slope, people would look like stripes.
     /// </summary>
-    private static void BuildCrowdRows(MeshBuilder crowdBuilder, float halfWidth)
+    private static Mesh BuildCrowd()
     {
+        var crowdBuilder = new MeshBuilder();
         const int rows = 8;
         const float topHeight = 9, back = 12, rowHeight = 0.8625f, depth = 1.4375f, personHeight = 1.02f;
         // Light all rows of people as if they lay on the slope of the stand, although the rows are upright.
@@ -138,10 +151,11 @@ public sealed partial class CircuitModel
             AddCrowdTextureStrip(new(0, floor + personHeight, front), new(0, floor, front), (row + 0.1f) / rows,
                 (row + 0.84f) / rows);
         }
+        return crowdBuilder.Build("crowd");
 
         void AddCrowdTextureStrip(Vector3 farEdge, Vector3 nearEdge, float from, float to)
         {
-            var side = new Vector3(halfWidth, 0, 0);
+            var side = new Vector3(CrowdHalfWidth, 0, 0);
             crowdBuilder.AddQuad(crowdBuilder.Point(farEdge - side, new(0, from), normal),
                 crowdBuilder.Point(farEdge + side, new(1, from), normal),
                 crowdBuilder.Point(nearEdge + side, new(1, to), normal),

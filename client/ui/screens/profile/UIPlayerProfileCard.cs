@@ -118,15 +118,18 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 Array.ConvertAll([1, .9f, .68f, 0],
                     share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)),
                 [0, .52f, .78f, 1]));
+        DrawPattern(canvas, box);
+        canvas.Fill(box,
+            SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f,
+                [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1],
+                SKShaderTileMode.Clamp));
+        canvas.Restore();
+        UIElementBackground.DrawEdgeLight(canvas, box);
+    }
+
+    private void DrawPattern(SKCanvas canvas, SKRect box)
+    {
         var slantOffset = box.Height * Theme.SlantPerHeight / 2;
-
-        void DrawStripe(float leftX, float width, SKColor colour)
-        {
-            using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0),
-                (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
-            canvas.Fill(stripe, colour);
-        }
-
         // Scales the shapes, so that small banners in a list look like the large card.
         var scale = box.Height / 236;
         switch (Banner.TiledTextureData)
@@ -178,11 +181,12 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 DrawStripe(box.Width - 38 * scale, 7 * scale, Banner.SlideColourData.Alpha(.6f));
                 break;
         }
-        canvas.Fill(box,
-            SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f,
-                [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1],
-                SKShaderTileMode.Clamp));
-        canvas.Restore();
-        UIElementBackground.DrawEdgeLight(canvas, box);
+
+        void DrawStripe(float leftX, float width, SKColor colour)
+        {
+            using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0),
+                (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
+            canvas.Fill(stripe, colour);
+        }
     }
 }
