@@ -14,19 +14,7 @@ public static class CommandLine
     private static readonly ICommand[] Commands =
     [
         new StartGameCommand(),
-        new RunUntilScreenCommand(),
-        new OpenWidgetGalleryCommand(),
-        new ScreenshotCommand(),
-        new ScreenshotAllPagesCommand(),
-        new RunClickScriptCommand(),
-        new RunClickScriptInGameCommand(),
-        new PressRandomButtonsCommand(),
-        new RandomCareersCommand(),
         new ListRemindersCommand(),
-        new TestTutorialCrashRecoveryCommand(),
-        new PrintStoryTextsCommand(),
-        new SaveTournamentWinnerImagesCommand(),
-        new RunBenchmarksCommand(),
         new ShowRemindersCommand(),
         new RunDedicatedServerCommand(),
     ];
@@ -47,7 +35,7 @@ public static class CommandLine
                 return exitCode;
         if (options.Arguments.Contains("--help"))
         {
-            Console.WriteLine(GameLauncher.ReplaceScriptNamesInHelp($"{Help}\n\n{RacePictureSaver.HelpText}"));
+            Console.WriteLine(GameLauncher.ReplaceScriptNamesInHelp(Help));
             return 0;
         }
         Console.Error.WriteLine(

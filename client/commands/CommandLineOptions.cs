@@ -1,24 +1,16 @@
 /// <summary>
 /// The command line, split into options such as <c>--seed 1</c> and the other arguments, which choose the command.
 /// </summary>
-public sealed class CommandLineOptions
+public class CommandLineOptions
 {
     public const string Help = """
-        --founded                  starts a new career without the introduction (the default without a window)
-        --newcomer                 starts a new career with the introduction (the default in a window)
-
-        --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
+        --founded                  starts a new career without the introduction
+        --profile DIR              plays the career in this folder
+        --join=DIR                 joins the game that plays the career in this folder
         --backend ADDRESS          plays on a server; ./serve prints its address
         --serve                    runs a server instead of the game; see --serve --help
-        --join=DIR                 joins the game that uses this profile
-        --seasoned                 starts a new team in the second tier (not with --backend)
-        --published DIR            reads news, events and other configuration from this folder
-        --listen FILE.wav          records the sound, and prints commentary and radio messages (with --until or --film-game)
-        --live                     runs --film-game in real time, for races against other games
-        --trace-boot               prints what each part of the startup waits for
-        --trace-match              prints the network traffic of a race when it is over
-        --trace-events             prints the usage events that the game sends, if the player agreed
-        --watch-pause              reports everything that changes in the career while the game is minimised
+        --size 1280x720            sets the size of the window
+        --language German          sets the language
         """;
 
     private const string JoinOption = "--join=";
@@ -27,16 +19,12 @@ public sealed class CommandLineOptions
     private static readonly (string[] Options, string[] NeededArguments)[] DependentOptions =
     [
         (["--laps", "--weather"], ["--race"]),
-        (["--live"], ["--film-game"]),
-        (["--listen"], ["--until", "--film-game"]),
         (["--port", "--public", "--certificate", "--backup", "--restore", "--database"], ["--serve"]),
     ];
 
     private readonly string[] _args;
     private int _argumentIndex;
-    private RunOptions _gameOptions = new();
     private DedicatedServerOptions _dedicatedServerOptions = new();
-    private bool? _shouldPlayIntroduction;
     private string? _raceCircuit;
     private int _lapCount = 5;
     private QuickRaceWeather _weather = QuickRaceWeather.Any;
@@ -65,34 +53,30 @@ public sealed class CommandLineOptions
     /// <summary>The arguments that belong to no option.</summary>
     public List<string> Arguments { get; } = [];
 
-    public int Width => _gameOptions.Width;
-    public int Height => _gameOptions.Height;
-    public int Seed => GetSeedOrDefault(Environment.TickCount);
-    public int GetSeedOrDefault(int fallback) => _gameOptions.RandomSeed ?? fallback;
-    public TimeSpan OffsetFromSystemClock => _gameOptions.OffsetFromSystemClock;
+    /// <summary>The options with which the game starts.</summary>
+    protected RunOptions GameOptions { get; set; } = new();
+
+    /// <summary>Whether a new career begins with the introduction; null if the command decides.</summary>
+    protected bool? ShouldPlayIntroduction { get; set; }
+
+    public TimeSpan OffsetFromSystemClock => GameOptions.OffsetFromSystemClock;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
-
-    /// <summary>Whether a test script runs in real time instead of as fast as possible.</summary>
-    public bool IsLive { get; private set; }
-
-    /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
-    public string? SoundOutputFile { get; private set; }
 
     /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
     /// <summary>The folder for the game's settings and career.</summary>
-    public string ProfileFolder => _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null
+    public string ProfileFolder => GameOptions.Profile ?? (GameOptions.FirstInstanceProfileFolder == null
         ? RunOptions.DefaultProfileFolder
         : RunOptions.SecondInstanceProfileFolder);
 
     public DedicatedServerOptions DedicatedServerOptions => _dedicatedServerOptions with
     {
-        Profile = _gameOptions.Profile ?? DedicatedServer.DefaultProfileFolder,
-        OffsetFromSystemClock = _gameOptions.OffsetFromSystemClock,
-        ConfigOverridesFolder = _gameOptions.ConfigOverridesFolder,
+        Profile = GameOptions.Profile ?? DedicatedServer.DefaultProfileFolder,
+        OffsetFromSystemClock = GameOptions.OffsetFromSystemClock,
+        ConfigOverridesFolder = GameOptions.ConfigOverridesFolder,
     };
 
     /// <summary>
@@ -104,10 +88,9 @@ public sealed class CommandLineOptions
         foreach (var (options, neededArguments) in DependentOptions)
             if (Array.Find(options, _args.Contains) is { } option && !neededArguments.Any(_args.Contains))
                 return $"{option} only works with {string.Join(" or ", neededArguments)}.";
-        if (_gameOptions.BackendAddress == null) return null;
-        if (Array.Find(["--seasoned", "--published"], _args.Contains) is { } ownBackendOption)
-            return $"{ownBackendOption} doesn't work with --backend.";
-        return _gameOptions.FirstInstanceProfileFolder != null ? "Use either --join or --backend." : null;
+        if (GameOptions.BackendAddress == null) return null;
+        if (_args.Contains("--published")) return "--published doesn't work with --backend.";
+        return GameOptions.FirstInstanceProfileFolder != null ? "Use either --join or --backend." : null;
     }
 
     private string Next() => _args[++_argumentIndex];
@@ -119,44 +102,38 @@ public sealed class CommandLineOptions
             case "--size":
                 var size = Next().Split('x');
                 if (size.Length != 2) throw new FormatException();
-                _gameOptions = _gameOptions with
+                GameOptions = GameOptions with
                 {
                     Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1])
                 };
                 HasWindowSize = true;
                 break;
             case "--language":
-                _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) };
+                GameOptions = GameOptions with { Language = ReadLanguage(Next()) };
                 break;
             case "--seed":
-                _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) };
+                GameOptions = GameOptions with { RandomSeed = int.Parse(Next()) };
                 break;
             case "--profile":
-                _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) };
+                GameOptions = GameOptions with { Profile = Path.GetFullPath(Next()) };
                 break;
             case "--clock":
-                _gameOptions = _gameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) };
+                GameOptions = GameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) };
                 break;
             case "--backend":
-                _gameOptions = _gameOptions with { BackendAddress = ReadServerAddress(Next()) };
+                GameOptions = GameOptions with { BackendAddress = ReadServerAddress(Next()) };
                 break;
             case "--join":
-                _gameOptions = _gameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder };
+                GameOptions = GameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder };
                 break;
             case var _ when argument.StartsWith(JoinOption):
-                _gameOptions = _gameOptions with { FirstInstanceProfileFolder = argument[JoinOption.Length..] };
-                break;
-            case "--seasoned":
-                _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true };
+                GameOptions = GameOptions with { FirstInstanceProfileFolder = argument[JoinOption.Length..] };
                 break;
             case "--published":
-                _gameOptions = _gameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) };
+                GameOptions = GameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) };
                 break;
             case "--founded":
-                _shouldPlayIntroduction = false;
-                break;
-            case "--newcomer":
-                _shouldPlayIntroduction = true;
+                ShouldPlayIntroduction = false;
                 break;
             case "--race":
                 _raceCircuit = Next();
@@ -167,24 +144,6 @@ public sealed class CommandLineOptions
             case "--weather":
                 _weather = Enum.Parse<QuickRaceWeather>(Next(), true);
                 if (!Enum.IsDefined(_weather)) throw new FormatException();
-                break;
-            case "--live":
-                IsLive = true;
-                break;
-            case "--listen":
-                SoundOutputFile = Path.GetFullPath(Next());
-                break;
-            case "--trace-boot":
-                BootTrace.Enabled = true;
-                break;
-            case "--trace-match":
-                TrafficLogger.Enabled = true;
-                break;
-            case "--trace-events":
-                TallyhornLogger.Enabled = true;
-                break;
-            case "--watch-pause":
-                CVN.Utils.SaveMonitor.Enabled = true;
                 break;
             // Older installations of the service pass the port directly after --serve.
             case "--serve" when _argumentIndex + 1 < _args.Length
@@ -281,9 +240,9 @@ public sealed class CommandLineOptions
     /// </summary>
     public void UseTemporaryCareer()
     {
-        if (_gameOptions.Profile != null) return;
+        if (GameOptions.Profile != null) return;
         var temporaryFolder = Directory.CreateTempSubdirectory("undercut-");
-        _gameOptions = _gameOptions with { Profile = temporaryFolder.FullName };
+        GameOptions = GameOptions with { Profile = temporaryFolder.FullName };
         AppDomain.CurrentDomain.ProcessExit += (_, _) =>
         {
             try
@@ -302,20 +261,16 @@ public sealed class CommandLineOptions
     {
         // If the player has no career yet, a command without a window uses a temporary career. Otherwise,
         // the command would begin the player's own career, and he would miss the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null }
+        if (!hasWindow && GameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null }
             && !RunOptions.HasCareer)
             UseTemporaryCareer();
-        return new(_gameOptions with
+        return new(GameOptions with
         {
             HasWindow = hasWindow,
             Profile = ProfileFolder,
-            StartsWithTutorial = _shouldPlayIntroduction
-            ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null
-            && !_gameOptions.ShouldNewTeamSkipFirstSeries,
+            StartsWithTutorial = ShouldPlayIntroduction
+            ?? hasWindow && _raceCircuit == null && GameOptions.FirstInstanceProfileFolder == null
+            && !GameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
-
-    /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public StandaloneUserInterface StartInterface(bool isRealTime = false) =>
-        new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
 }

@@ -3,9 +3,9 @@ public sealed class StartGameCommand : ICommand
 {
     public string Help => """
         ./play                              starts the game
-        ./play --join                       starts a second game on this machine, to race against the first one
-        ./play --race "Porto Vale" --laps 5 --weather rain      starts a race on this circuit (name or number); weather: dry, rain or any
         ./play "LINK"                       joins a friend's room, with the link that the room copies
+        ./play --join                       starts a second game on this machine, to race against the first one
+        ./play --race "Porto Vale"          starts a race on this circuit; you can add --laps 5 and --weather rain or dry
         """;
 
     public int? Run(CommandLineOptions options)

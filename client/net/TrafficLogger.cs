@@ -18,7 +18,7 @@ public sealed record MessageLogData(
 
 /// <summary>
 /// Records the messages between the game and the match server, with their number
-/// and size, for developers. Off unless the game is started with --trace-match.
+/// and size, for developers. Off unless <c>./studio</c> starts the game with <c>--trace-match</c>.
 /// </summary>
 public sealed class TrafficLogger
 {

@@ -85,3 +85,9 @@ build() {
   touch -r "$started" "$stamp"
   rm -f "$log" "$started"
 }
+
+# render_sounds [-n]: renders the sounds if they have changed. If another process is doing so, waits for it; with -n, leaves it to that.
+render_sounds() {
+  build tools/sound -c Release
+  flock "$@" "$root/artifacts/.sounds" nice dotnet "$root/artifacts/bin/SoundTool/release/soundtool.dll" render "$root/artifacts/sounds" >/dev/null
+}

@@ -1,4 +1,4 @@
-/// <summary>The log of the library that sends usage events. It is only written with <c>--trace-events</c>.</summary>
+/// <summary>The log of the library that sends usage events. It is only written with <c>./studio play --trace-events</c>.</summary>
 public sealed class TallyhornLogger
 {
     /// <summary>Whether the log is written; set by the command line for the whole run of the game.</summary>

@@ -2,7 +2,7 @@ namespace Tests;
 
 public class RandomClickTests
 {
-    /// <summary>Presses 100 random controls. For longer runs, see <c>./play --press</c>.</summary>
+    /// <summary>Presses 100 random controls. For longer runs, see <c>./studio press</c>.</summary>
     [Fact]
     public void Pressing_random_controls_causes_no_fault()
     {

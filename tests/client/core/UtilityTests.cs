@@ -48,16 +48,15 @@ public class UtilityTests : GameTestContext
     [InlineData("--backup file", "--backup only works with --serve.")]
     [InlineData("--serve --backup file", null)]
     [InlineData("--laps 5", "--laps only works with --race.")]
-    [InlineData("--until HomeScreen --race 4 --laps 5", null)]
-    [InlineData("--listen file", "--listen only works with --until or --film-game.")]
-    [InlineData("--seasoned --backend http://127.0.0.1:7300", "--seasoned doesn't work with --backend.")]
+    [InlineData("--race 4 --laps 5", null)]
+    [InlineData("--published folder --backend http://127.0.0.1:7300", "--published doesn't work with --backend.")]
     [InlineData("--join --backend http://127.0.0.1:7300", "Use either --join or --backend.")]
     public void An_option_that_would_have_no_effect_is_named(string arguments, string? fault) =>
         Assert.Equal(fault, new CommandLineOptions(arguments.Split(' ')).FindOptionWithoutEffect());
 
     [Theory]
     [InlineData("The argument after --profile is empty.", "--profile", "")]
-    [InlineData("The argument after ScoutingScreen is empty.", "--shot", "ScoutingScreen", "")]
+    [InlineData("The argument after ScoutingScreen is empty.", "ScoutingScreen", "")]
     [InlineData("--join= needs a folder.", "--join=")]
     public void Empty_arguments_are_refused(string message, params string[] arguments) =>
         Assert.Equal(message, Assert.Throws<InvalidDataException>(() => new CommandLineOptions(arguments)).Message);

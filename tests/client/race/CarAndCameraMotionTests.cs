@@ -3,7 +3,7 @@ using Engine;
 namespace Tests;
 
 /// <summary>
-/// Measures the first lap of a race in the same way as <c>./play --bench-motion</c>, which measures whole races.
+/// Measures the first lap of a race in the same way as <c>./studio bench-motion</c>, which measures whole races.
 /// </summary>
 public class CarAndCameraMotionTests
 {

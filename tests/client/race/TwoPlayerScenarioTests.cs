@@ -5,7 +5,7 @@ namespace Tests;
 
 /// <summary>
 /// Two players, each with a game of his own, carry out fixed lists
-/// of steps. <c>./play --lives</c> chooses the steps at random.
+/// of steps. <c>./studio lives</c> chooses the steps at random.
 /// </summary>
 public sealed class TwoPlayerScenarioTests : IDisposable
 {

@@ -26,7 +26,7 @@ public static class GameIconArt
     });
 
     /// <summary>
-    /// Saves the icon of the Windows program. After changes, run <c>./play --shot icon client/undercut.ico</c>.
+    /// Saves the icon of the Windows program. After changes, run <c>./studio shot icon client/undercut.ico</c>.
     /// </summary>
     public static void SaveIco(string file)
     {

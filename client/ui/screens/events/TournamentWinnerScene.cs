@@ -4,7 +4,7 @@ using Entry = Career.LeaderboardEntry;
 /// <summary>
 /// Saves an image of the winner of the last tournament, or of each winner if several teams
 /// had equal points. It shows the team's profile card, drivers, car and number of tournaments
-/// won. The images are saved in the career's folder. Started by <c>./play --winners</c>.
+/// won. The images are saved in the career's folder. Started by <c>./studio winners</c>.
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {

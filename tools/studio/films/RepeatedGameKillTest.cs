@@ -35,7 +35,7 @@ public static class RepeatedGameKillTest
                 info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
             foreach (var argument in new[]
                 {
-                    "--film-game", scriptPath, outputFolder,
+                    "play", scriptPath, outputFolder,
                     "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}"
                 })
                 info.ArgumentList.Add(argument);
@@ -49,4 +49,17 @@ public static class RepeatedGameKillTest
         }
         return 1;
     }
+}
+
+/// <summary>
+/// Checks that the introduction for new players continues correctly if the game is killed at any of its steps.
+/// </summary>
+public sealed class TestTutorialCrashRecoveryCommand : IStudioCommand
+{
+    public string Usage => "survive DIR";
+    public string Summary => "Plays the introduction and kills the game at each step, to check that it continues.";
+
+    public int? Run(StudioOptions options) => options.Arguments is [var testOutputFolder]
+        ? RepeatedGameKillTest.Run(Path.GetFullPath(testOutputFolder))
+        : null;
 }

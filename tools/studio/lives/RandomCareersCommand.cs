@@ -4,18 +4,20 @@ using System.Diagnostics;
 /// Plays random careers of up to four players, in which connections fail, and games and servers stop.
 /// If something goes wrong, saves a short list of steps that leads to it.
 /// </summary>
-public sealed class RandomCareersCommand : ICommand
+public sealed class RandomCareersCommand : IStudioCommand
 {
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
 
-    public string Help => """
-        ./play --lives 100 DIR              plays 100 random careers in which connections fail, and games and servers stop, and saves the
-                                            steps to each fault that it finds. With FILE in place of 100, repeats the steps in that file
+    public string Usage => "lives COUNT DIR";
+    public string Summary => "Plays random careers in which connections fail, and games and servers stop.";
+
+    public string Details => """
+        Saves the steps to each fault that it finds. With such a file in place of COUNT, repeats its steps.
         """;
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--lives", var careerCountOrStepsFile, var outputFolder]) return null;
+        if (options.Arguments is not [var careerCountOrStepsFile, var outputFolder]) return null;
         var savedSteps = Array.Empty<string>();
         var seed = options.Seed;
         if (!int.TryParse(careerCountOrStepsFile, out var careerCount))
@@ -23,7 +25,8 @@ public sealed class RandomCareersCommand : ICommand
             savedSteps = File.ReadAllLines(careerCountOrStepsFile);
             if (savedSteps.FirstOrDefault()?.Split(' ') is not ["#", var savedSeed, ..]
                 || !int.TryParse(savedSeed, out seed))
-                throw new InvalidDataException($"{careerCountOrStepsFile} contains no steps that --lives has saved.");
+                throw new InvalidDataException(
+                    $"{careerCountOrStepsFile} contains no steps that ./studio lives has saved.");
         }
         else if (careerCount < 1) return null;
         Directory.CreateDirectory(outputFolder);

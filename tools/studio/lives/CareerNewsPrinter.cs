@@ -139,3 +139,23 @@ public static class CareerNewsPrinter
         }
     }
 }
+
+/// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
+public sealed class PrintStoryTextsCommand : IStudioCommand
+{
+    public string Usage => "paddock RACES";
+    public string Summary => "Prints all posts and questions of a career with this many races, and counts repetitions.";
+
+    public int? Run(StudioOptions options)
+    {
+        if (options.Arguments is not [var raceCountText]
+            || !int.TryParse(raceCountText, out var raceCount) || raceCount < 1)
+            return null;
+        options.UseTemporaryCareer();
+        using var run = options.StartGame();
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
+        var repeatedTextCount = CareerNewsPrinter.Read(run.World, raceCount);
+        Console.WriteLine($"{repeatedTextCount} were repeated within twenty races.");
+        return 0;
+    }
+}

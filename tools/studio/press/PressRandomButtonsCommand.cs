@@ -1,7 +1,7 @@
 /// <summary>
 /// Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.
 /// </summary>
-public sealed class PressRandomButtonsCommand : ICommand
+public sealed class PressRandomButtonsCommand : IStudioCommand
 {
     private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new()
     {
@@ -10,14 +10,16 @@ public sealed class PressRandomButtonsCommand : ICommand
         ["rooms"] = () => new FriendsRoomRandomInputTest()
     };
 
-    public string Help => """
-        ./play --press 2000 pages           presses 2000 buttons at random, and saves a script for each fault that it finds. Also for
-                                            "races" or "rooms", or for all three without a name
+    public string Usage => "press COUNT [PLACE]";
+    public string Summary => "Presses buttons at random, and saves a script for each fault that it finds.";
+
+    public string Details => """
+        PLACE is "pages", "races" or "rooms". Without it, COUNT buttons are pressed in each of them.
         """;
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--press", var count, .. var testNames]
+        if (options.Arguments is not [var count, .. var testNames]
             || !int.TryParse(count, out var pressCount) || pressCount < 1 || testNames is not ([] or [_]))
             return null;
         if (testNames is [var testName] && !RandomInputTestFactoriesByArea.ContainsKey(testName)) return null;

@@ -1,22 +1,34 @@
 /// <summary>Opens a gallery of all components of the interface, to try them out.</summary>
-public sealed class OpenWidgetGalleryCommand : ICommand
+public sealed class OpenWidgetGalleryCommand : IStudioCommand
 {
-    public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
+    public string Usage => "gallery";
+    public string Summary => "Opens a gallery of all widgets in all states.";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"]
+    public int? Run(StudioOptions options) => options.Arguments is not []
         ? null
         : StartGameCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World,
             _ => ComponentGallery.OpenAllPages());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
-public sealed class ScreenshotCommand : ICommand
+public sealed class ScreenshotCommand : IStudioCommand
 {
-    public string Help => "./play --shot NAME FILE.png         saves a picture of a screen or dialog with sample data";
+    public string Usage => "shot NAME FILE.png";
+    public string Summary => "Saves a picture of a screen or dialog with sample data, or of a race.";
 
-    public int? Run(CommandLineOptions options)
+    public string Details => """
+        ScoutingScreen             a screen or dialog, by the name of its class
+        race:4                     a race on circuit 4. Add corner, grid, stands, start, pits, above or tour, and rain, day, dusk,
+                                   night or layout2, as in race:4:corner:rain
+        circuits                   all circuits, from the stands, at the car and from above
+        cars                       all classes of cars, from the front and the back
+        livery:41                  a car in this livery on a transparent background, and its shadow in FILE_shadow.png
+        icon                       the game's icon for the Windows program, as FILE.ico
+        """;
+
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--shot", var name, var file]) return null;
+        if (options.Arguments is not [var name, var file]) return null;
         if (name == "icon")
         {
             GameIconArt.SaveIco(file);
@@ -40,14 +52,14 @@ public sealed class ScreenshotCommand : ICommand
 }
 
 /// <summary>Saves all pages in one picture, and reports faults in their layout.</summary>
-public sealed class ScreenshotAllPagesCommand : ICommand
+public sealed class ScreenshotAllPagesCommand : IStudioCommand
 {
-    public string Help =>
-        "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
+    public string Usage => "contact-sheet FILE.png";
+    public string Summary => "Saves all screens and dialogs in one picture, or as separate ones if you name a folder.";
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--contact-sheet", var file]) return null;
+        if (options.Arguments is not [var file]) return null;
         SampleHeadquarters.HasWorkingStaff = true;
         using var run = options.StartInterface();
         var pages = PageThumbnailSheet.Open(run);
@@ -65,14 +77,14 @@ public sealed class ScreenshotAllPagesCommand : ICommand
 /// Saves a picture of the team that won the last tournament, or of all winners
 /// if several had the same score. Prints the folder with the pictures.
 /// </summary>
-public sealed class SaveTournamentWinnerImagesCommand : ICommand
+public sealed class SaveTournamentWinnerImagesCommand : IStudioCommand
 {
-    public string Help =>
-        "./play --winners                    saves pictures of the teams that won the last tournament";
+    public string Usage => "winners";
+    public string Summary => "Saves pictures of the teams that won the last tournament.";
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--winners"]) return null;
+        if (options.Arguments is not []) return null;
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();

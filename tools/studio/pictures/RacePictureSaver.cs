@@ -6,21 +6,6 @@ using SkiaSharp;
 /// </summary>
 public static class RacePictureSaver
 {
-    public const string HelpText = """
-        ./play --shot race:4 FILE.png       saves a picture of a race on circuit 4. Add corner, grid, stands, start, pits, above or tour, and
-                                            rain, day, dusk, night or layout2, as in race:4:corner:rain
-        ./play --shot cars FILE.png         all classes of cars, from the front and the back
-        ./play --shot livery:41 FILE.png    a car in this livery on a transparent background, and its shadow in FILE_shadow.png
-        ./play --shot circuits FILE.png     all circuits, from the stands, at the car and from above
-        ./play --shot icon FILE.ico         the game's icon, for the Windows program
-        ./play --bench-frames [home 4 ...]  measures frame times on the home screen, on screens with a car, while screens open ("pages"), and
-                                            with twenty cars on every circuit, dry and wet; takes up to ten minutes
-        ./play --bench-race [4 7 ...]       measures frame times throughout whole races
-        ./play --bench-motion [alone ...]   checks how cars and camera move in whole races, without a display. Choose "alone" or "match",
-                                            "dry" or "wet", "60fps", "20fps" or "uneven", and circuits; --seed 3 gives another race
-        ./play --bench-memory [4 7 ...]     measures how much memory races use, and how much isn't freed afterwards
-        """;
-
     public static bool IsPictureName(string name) =>
         name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal)
         || name.StartsWith("race:", StringComparison.Ordinal);

@@ -1,12 +1,13 @@
 /// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
-public sealed class RunClickScriptCommand : ICommand
+public sealed class RunClickScriptCommand : IStudioCommand
 {
-    public string Help =>
-        "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
+    public string Usage => "film SCRIPT DIR";
+    public string Summary =>
+        "Runs a script of clicks and checks on screens with sample data, and saves a picture of each step.";
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--film", var script, var folder]) return null;
+        if (options.Arguments is not [var script, var folder]) return null;
         using var run = options.StartInterface();
         return Report(new ClickScriptRunner(run, folder).Play(script));
     }
@@ -18,20 +19,28 @@ public sealed class RunClickScriptCommand : ICommand
     }
 }
 
-/// <summary>Runs a film, a script of clicks and checks, in the real game.</summary>
-public sealed class RunClickScriptInGameCommand : ICommand
+/// <summary>Runs a film, a script of clicks and checks, in the real game. Without a script, opens the game's window.</summary>
+public sealed class RunClickScriptInGameCommand : IStudioCommand
 {
-    public string Help => """
-        ./play --film-game SCRIPT DIR       the same in the real game, with a new career or the one in --profile. If SCRIPT is "-", type the steps;
-                                            "help" lists them all. To see races in the pictures without a display, put xvfb-run -a in front
+    public string Usage => "play [SCRIPT DIR]";
+    public string Summary => "Runs a script in the real game, or lets you play yourself.";
+
+    public string Details => """
+        Plays a new career, or the one in --profile. If SCRIPT is "-", type the steps; "help" lists them all.
+        To see races in the pictures without a display, put xvfb-run -a in front.
+        --live                     runs the script in real time, for races against other games
+        --listen FILE.wav          records the sound, and prints commentary and radio messages
         """;
 
-    public int? Run(CommandLineOptions options)
+    public int? Run(StudioOptions options)
     {
-        if (options.Arguments is not ["--film-game", var script, var outputFolder]) return null;
         options.UseTemporaryCareer();
-        using var run = options.StartGame(options.IsLive);
-        if (options.IsLive)
+        if (options.Arguments is []) return new StartGameCommand().Run(options);
+        var isLive = options.Flag("--live");
+        var soundOutputFile = options.ReadSoundOutputFile();
+        if (options.Arguments is not [var script, var outputFolder]) return null;
+        using var run = options.StartGame(isLive);
+        if (isLive)
             RealTimePacer.Start();
         else
             FrameDrivenClock.Start(shouldRoundStartTime: true);
@@ -42,7 +51,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         if (window == null && script == "-")
             Console.WriteLine(
                 "Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
-        var listener = options.SoundOutputFile == null ? null : Listener.Start();
+        var listener = soundOutputFile == null ? null : Listener.Start();
         if (window != null) EndScriptOnQuitSignal(run.World, window);
         List<string> failures;
         try
@@ -55,7 +64,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
             window!.Run();
             failures = script == "-" ? [] : [stopRequest.Message];
         }
-        listener?.SaveSoundRecording(options.SoundOutputFile!);
+        listener?.SaveSoundRecording(soundOutputFile!);
         return RunClickScriptCommand.Report(failures);
     }
 

@@ -39,13 +39,13 @@ public sealed class FaultyBackend : IGameBackend
     /// The backend server in this process. If games play together in a
     /// <see cref="GameInstanceGroup"/>, all use the server of the first game.
     /// </summary>
-    public static GameServer Server => Services.Current.SharedServer
+    public static GameServer Server => SharedServers.Current.CareerServer
         ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend
             ? backend._backend
             : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
-    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter
+    public static MatchServer.MessageRouter? MatchServerHub => SharedServers.Current.MatchServerHub
         ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
     /// <param name="seconds">

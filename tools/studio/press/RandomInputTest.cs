@@ -120,7 +120,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     /// </summary>
     private string? Play(DateTime day, Func<ClickScriptRunner, string?> play)
     {
-        var profile = Directory.CreateTempSubdirectory("undercut-walk-");
+        var profile = Directory.CreateTempSubdirectory("undercut-press-");
         try
         {
             using var run = new RunningGame(new()
@@ -184,9 +184,9 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         Directory.CreateDirectory(outputFolder);
         var scriptPath = Path.Combine(outputFolder, $"{seed}-{_knownFaults.Count}.film");
         var again = string.Create(CultureInfo.InvariantCulture,
-            $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
+            $"./studio play {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
         File.WriteAllLines(scriptPath,
-            [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameLauncher.GameCommand} {again}", .. steps]);
-        Console.WriteLine($"{fault}\n    {GameLauncher.GameCommand} {again}");
+            [$"# {fault.ReplaceLineEndings(" ")}", $"# {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {again}");
     }
 }

@@ -129,7 +129,7 @@ public static class SampleFriendsPostsAndTutorial
         dialog.toggles[1].On = true;
     }
 
-    /// <summary>Opens a lesson of the first race, for <c>--shot tutorial</c>.</summary>
+    /// <summary>Opens a lesson of the first race, for <c>./studio shot tutorial</c>.</summary>
     public static void OpenSampleTutorialStep(StandaloneUserInterface run)
     {
         run.Open(nameof(UIScreenType.SessionHUD));

@@ -114,8 +114,8 @@ public sealed partial class SimulatedPlayer : IDisposable
         _game.World.FrameLengthAdjuster = seconds =>
         {
             if (!_isOtherPlayersTurn) _service.Step(seconds);
-            Services.Current.SharedServer = _service.CareerServer;
-            Services.Current.SharedMatchMessageRouter = _service.MatchServerHub;
+            SharedServers.Current.CareerServer = _service.CareerServer;
+            SharedServers.Current.MatchServerHub = _service.MatchServerHub;
             SynchroniseClock();
             return seconds;
         };

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
 using System.Runtime.ExceptionServices;
 using Backend;
 
@@ -155,7 +156,7 @@ public sealed class GameInstanceGroup : IDisposable
         if (!run.HasGameWindow) EmbeddedMatchServer.Open();
         if (run.HasGameWindow || run.EmbeddedMatchServer == null || world.Options.SaveDataFolder is not { } profile)
             throw new InvalidDataException(
-                "Other games can only join with --film-game, without --backend and without --live.");
+                "Other games can only join without --backend and without --live.");
         return (new()
         {
             Profile = Path.Combine(profile, $"game-{Count + 1}"),
@@ -171,8 +172,8 @@ public sealed class GameInstanceGroup : IDisposable
         DateTimeOffset now)
     {
         var run = game.Run = new(options);
-        Services.Current.SharedServer = server;
-        Services.Current.SharedMatchMessageRouter = matchServer;
+        SharedServers.Current.CareerServer = server;
+        SharedServers.Current.MatchServerHub = matchServer;
         Services.Current.Clock.Hold(now);
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
@@ -222,17 +223,22 @@ public sealed class GameInstanceGroup : IDisposable
     }
 }
 
-public sealed partial class Services
+/// <summary>The servers that a game uses although another game or a test in the same process owns them.</summary>
+public sealed class SharedServers
 {
+    private static readonly ConditionalWeakTable<Services, SharedServers> ServersByGame = [];
+
+    /// <summary>The servers that the current thread's game uses.</summary>
+    public static SharedServers Current => ServersByGame.GetOrCreateValue(Services.Current);
+
     /// <summary>
-    /// The backend that stores this game's career, if another game or a test owns it. In
-    /// a <see cref="GameInstanceGroup"/>, the first game's backend stores the careers of
-    /// all games. Null if this game has its own backend, as the first game does.
+    /// The backend that stores this game's career. In a <see cref="GameInstanceGroup"/>, the first game's backend
+    /// stores the careers of all games. Null if this game has its own backend, as the first game does.
     /// </summary>
-    public GameServer? SharedServer { get; set; }
+    public GameServer? CareerServer { get; set; }
 
     /// <summary>
     /// The match server of the first game in a <see cref="GameInstanceGroup"/>; null in the first game itself.
     /// </summary>
-    public MatchServer.MessageRouter? SharedMatchMessageRouter { get; set; }
+    public MatchServer.MessageRouter? MatchServerHub { get; set; }
 }
