@@ -12,9 +12,9 @@ public sealed class TournamentWinnerScene : UIElement
     private const int MaxWinners = 5;
     private const float PauseSecondsAfterSavingImage = .2f, SecondsUntilCarIsDrawn = 2;
 
-    public UIPlayerProfileCard profile;
-    public CarViewImage carImage;
-    public Label tournamentsWonLabel;
+    public UIPlayerProfileCard profile = null!;
+    public CarViewImage carImage = null!;
+    public Label tournamentsWonLabel = null!;
     private UIOpponentDriver[] mDrivers = [];
     private List<Entry> mEntries = [];
     private int mIndex = -1;
