@@ -28,7 +28,7 @@ public class TeamManagementTests
             last = career.Race(1, 2).RewardsResult;
         while (!last.Promoted);
 
-        Assert.Equal(188, last.TotalPoints); // 180 points are needed for a promotion, a race brings 47
+        Assert.Equal(141, last.TotalPoints); // 120 points are needed for a promotion, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var progress = career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA);

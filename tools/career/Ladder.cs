@@ -38,7 +38,7 @@ public static class Ladder
     /// </summary>
     private static readonly (int Middle, int Half)[] OpponentPerformanceRangesByChampionship =
     [
-        (195, 3), (202, 3), (207, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (266, 15), (291, 15),
+        (195, 3), (199, 3), (204, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (266, 15), (291, 15),
         (306, 15), (317, 15), (331, 8), (343, 8), (352, 8), (361, 8), (378, 10), (394, 10), (405, 10), (415, 10),
     ];
 
@@ -234,7 +234,8 @@ public static class Ladder
             {
                 data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
                 data.PromotionBonusTokens = 5 + step / 2;
-                data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
+                // The first series is short, because the factory, staff and events only open after it.
+                data.PointsForPromotion = 10 * (int)Math.Round((series == 0 ? 12 : 18.5) * Math.Pow(1.068, step));
                 // Only events have reversed grids. In a championship, a team that improves
                 // its cars would start further back, and score less than before.
                 data.Ruleset = series < 2 ? EarlyCareerRulesetId : ThreeCompoundsRulesetId;

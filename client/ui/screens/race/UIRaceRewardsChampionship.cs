@@ -19,6 +19,7 @@ public class UIRaceRewardsChampionship : UIElement
     private Node mNextTierIcon = null!;
     private Label mPromotionCashBonus = null!, mRankPoints = null!;
     private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mPointsAtBarStart;
+    private bool mIsPromoted;
     private Mode mMode;
 
     protected override void Layout(UIBuilder ui)
@@ -96,16 +97,12 @@ public class UIRaceRewardsChampionship : UIElement
             added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
-    /// <summary>
-    /// Shows that the player has been promoted, but only after the race in which he has reached the required points.
-    /// </summary>
+    /// <summary>If this race has brought a new class or rank, shows so instead of what is missing.</summary>
     private void ShowPromotion()
     {
-        // For a new class, the required points are enough. For a new rank, the player needs one more point than that.
-        var requiredPoints = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
-        promoted.SetActive(mPreviousPoints < requiredPoints && mPreviousPoints + mPointsToAdd >= requiredPoints);
-        championshipWidget.promotionLabel.SetActive(!promoted.IsSelfActive);
-        if (promoted.IsSelfActive) AudioManager.instance.rewardingJingle.Play();
+        promoted.SetActive(mIsPromoted);
+        championshipWidget.promotionLabel.SetActive(!mIsPromoted);
+        if (mIsPromoted) AudioManager.instance.rewardingJingle.Play();
     }
 
     private void SetupChampionship(RewardsResult rewards)
@@ -118,6 +115,7 @@ public class UIRaceRewardsChampionship : UIElement
         mPointsForPromotion = championship.PointsForPromotion;
         mPreviousPoints = progress.GetTotalChampionshipPoints(championship);
         mPointsToAdd = rewards.Pts;
+        mIsPromoted = rewards.Promoted;
         championshipWidget.Setup(championship);
         seriesWidget.Setup(progress.currentSeries);
         mNextClassBadge.SetActive(championship.Class > 0);
@@ -145,6 +143,8 @@ public class UIRaceRewardsChampionship : UIElement
         mPreviousPoints = rank.endGameRankPoints;
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
+        // A rank begins one point above its threshold.
+        mIsPromoted = mPreviousPoints <= mPointsForPromotion && mPreviousPoints + mPointsToAdd > mPointsForPromotion;
         // Shows how many rank points the player has won or lost, because
         // they differ from the championship points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
