@@ -61,7 +61,7 @@ public sealed class MatchSetupBuilder(
                 .Zip(teams, (id, team) => RaceTeamBuilder.CreateRaceDeck(id, team.Cars, criteria.Series, seed))
                 .ToArray()),
         };
-        match.Teams = AssignRivalsAndSponsorTargets(teamIds, match, GetSponsorTargetOffset(championship));
+        match.Teams = AssignRivalsAndSponsorTargets(teamIds, match, championship.SponsorObjectiveOffset);
         return (match, [.. teams.Select(team => team.Visible)]);
     }
 
@@ -143,15 +143,6 @@ public sealed class MatchSetupBuilder(
     }
 
     // ---- Rivals and sponsors ----
-
-    private int GetSponsorTargetOffset(ChampionshipData championship)
-    {
-        if (criteria.Mode == GameModes.Championship) return championship.SponsorObjectiveOffset;
-        // The offset takes into account whether the championship has a reversed grid. Outside a
-        // championship, only races with a normal grid have a target. So use the offset of the
-        // series' first championship, which has a normal grid, too.
-        return _content.Championship(_series.Championships[0])!.SponsorObjectiveOffset;
-    }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
     private RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup match, int offset)
