@@ -105,7 +105,8 @@ public sealed class TraitGenerator
     private void Strategies()
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
-        AddStrategyFamily(4, "TYRE_WEAR", [10, 15, 20], "TyreWhisperer", "TyreWear", "TyreWearTip", "tyre");
+        // From 15% on, tyres last a lap longer in the upper tiers. No other strategy would be worth as much.
+        AddStrategyFamily(4, "TYRE_WEAR", [6, 9, 12], "TyreWhisperer", "TyreWear", "TyreWearTip", "tyre");
         AddStrategyFamily(20, "FUEL_BURN_RATE", [5, 8, 11], "LiftAndCoast", "FuelUse", "FuelUseTip", "fuel");
         AddStrategyFamily(1, "PIT_PCT", [8, 12, 16], "DrilledCrew", "PitStopPercent", "PitStopTip", "pit");
         AddStrategyFamily(2, "PIT_REPAIR_PCT", [25, 40, 60], "SpannerReady", "RepairTime", "RepairTimeTip", "spanner");

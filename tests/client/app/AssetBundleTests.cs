@@ -18,7 +18,7 @@ public sealed class AssetBundleTests : IDisposable
         var profile = Path.Combine(_testFolder, "profile");
         File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         var traits = Path.Combine(contentFolder, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
-        File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
+        File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":6", "\"TYRE_WEAR\":12.75"));
         var bundleFolder = Pack(contentFolder);
         Play(bundleFolder, () =>
         {
