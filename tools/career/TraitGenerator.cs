@@ -119,8 +119,8 @@ public sealed class TraitGenerator
             "LapTimeInFirstHalfTip", "stopwatch", first);
         AddStrategyFamily(9, "SP", [15, 22, 30], "LastLapHeroics", "RacePaceOnLastLap", "RacePaceOnLastLapTip",
             "speed", new() { ["LAST_LAP"] = true });
-        AddStrategyFamily(10, "SM", [12, 18, 24], "RainDancer", "SmoothnessOnWetTrack", "SmoothnessOnWetTrackTip",
-            "rain", new() { ["WET_TRACK"] = true });
+        AddStrategyFamily(10, "LAP_TIME", [0.3f, 0.5f, 0.7f], "RainDancer", "LapTimeOnWetTrack",
+            "LapTimeOnWetTrackTip", "rain", new() { ["WET_TRACK"] = true });
         AddStrategyFamily(11, "SP", [8, 12, 16], "FollowTheLeader", "RacePaceBehindTeamMate",
             "RacePaceBehindTeamMateTip", "speed", new() { ["BEHIND_TEAMMATE"] = true });
         AddStrategyFamily(12, "TREADED_TYRE_PERF", [15, 25, 35], "GroovesThatGrip", "RainTyrePace", "RainTyrePaceTip",
