@@ -75,9 +75,11 @@ public class RaceTests
                 race.Race.RunFrame();
                 var finishedCars = racingCars
                     .Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
+                // A faster car may have overtaken the other one only behind the line.
                 finishingPairs.AddRange(from ahead in finishedCars
                     from behind in finishedCars
-                    where metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id]
+                    where ahead.speed <= behind.speed
+                        && metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id]
                         && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind)
                     select (ahead, behind));
             }
