@@ -208,6 +208,9 @@ public class SessionHUDStandingsEntry : UIElement
     /// <param name="gap">Seconds to the leader.</param>
     public void UpdateData(IReadOnlyRace race, ICarView vehicle, int position, int lastPlaceWithPoints, float? gap)
     {
+        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers
+            ? vehicle.IsPlayerCar
+            : vehicle.IsFollowedByCamera;
         if (vehicle != mLastVehicle || position != mPosition)
         {
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
@@ -221,11 +224,8 @@ public class SessionHUDStandingsEntry : UIElement
             ShowPointsOrPrize(race, vehicle, position);
             mLastVehicle = vehicle;
             mPosition = position;
-            mIsOutOfRace = !vehicle.IsOutOfRace;
+            ShowRetirement(vehicle, lastPlaceWithPoints);
         }
-        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers
-            ? vehicle.IsPlayerCar
-            : vehicle.IsFollowedByCamera;
         if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSelfActive)
             ShowSponsorTarget(race, position);
         DataOnlyUpdate(vehicle, lastPlaceWithPoints, gap);
