@@ -30,16 +30,11 @@ public class HireStaffScreen : UIScreen
                 time.Text(out pitstopTimeLabel, "", TextStyles.HugeName).Grow();
                 time.Box(levelTexts =>
                 {
-                    foreach (var (text, i) in new[]
-                        {
-                            Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick,
-                            Texts.PitStopFast
-                        }
-                        .Select((text, i) => (text, i)))
-                    {
-                        levelTexts.Text(out var label, text, TextStyles.Title, alignment: Align.End).Fill();
-                        GetPitStopSpeedLabel(i) = label;
-                    }
+                    LayoutSpeedLabel(levelTexts, out poorLabel, Texts.PitStopPoor);
+                    LayoutSpeedLabel(levelTexts, out slowLabel, Texts.PitStopSlow);
+                    LayoutSpeedLabel(levelTexts, out averageLabel, Texts.PitStopAverage);
+                    LayoutSpeedLabel(levelTexts, out quickLabel, Texts.PitStopQuick);
+                    LayoutSpeedLabel(levelTexts, out fastLabel, Texts.PitStopFast);
                 }).Size(180, 84);
             }, 8).Height(84);
             pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopSpeedLevelCount);
@@ -61,22 +56,8 @@ public class HireStaffScreen : UIScreen
         page.MainButton(out applicantsButton, Texts.Applicants);
     });
 
-    private ref Label GetPitStopSpeedLabel(int pitStopSpeedLevel)
-    {
-        switch (pitStopSpeedLevel)
-        {
-            case 0:
-                return ref poorLabel;
-            case 1:
-                return ref slowLabel;
-            case 2:
-                return ref averageLabel;
-            case 3:
-                return ref quickLabel;
-            default:
-                return ref fastLabel;
-        }
-    }
+    private static void LayoutSpeedLabel(UIBuilder levelTexts, out Label label, string text) =>
+        levelTexts.Text(out label, text, TextStyles.Title, alignment: Align.End).Fill();
 
     public override void OnStart()
     {
@@ -114,10 +95,11 @@ public class HireStaffScreen : UIScreen
         var shownPitStopSpeedLevel =
             Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopSpeedLevel = 0; pitStopSpeedLevel < PitStopSpeedLevelCount; pitStopSpeedLevel++)
-            GetPitStopSpeedLabel(pitStopSpeedLevel).SetActive(pitStopSpeedLevel == shownPitStopSpeedLevel);
+        Label[] speedLabels = [poorLabel, slowLabel, averageLabel, quickLabel, fastLabel];
+        var shownLabel = speedLabels[shownPitStopSpeedLevel];
+        foreach (var label in speedLabels) label.SetActive(label == shownLabel);
         pitstopSpeedImageColor.FilledCount = shownPitStopSpeedLevel + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopSpeedLevel).Color =
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = shownLabel.Color =
             GameUtility.GetFrontEndStatColor(level, 1);
     }
 }
