@@ -81,22 +81,22 @@ public sealed class LogicExpressionData
         public Predicate<StringVariableParser> Parse()
         {
             var condition = ParseDisjunction();
-            Skip();
+            SkipSpaces();
             return _textIndex == text.Length ? condition : throw CreateSyntaxError("an end");
         }
 
         private Predicate<StringVariableParser> ParseDisjunction()
         {
-            var left = Both();
+            var left = ParseConjunction();
             while (TryConsume("||"))
             {
-                var (first, second) = (left, Both());
+                var (first, second) = (left, ParseConjunction());
                 left = values => first(values) || second(values);
             }
             return left;
         }
 
-        private Predicate<StringVariableParser> Both()
+        private Predicate<StringVariableParser> ParseConjunction()
         {
             var left = ParseComparisonOrBrackets();
             while (TryConsume("&&"))
@@ -126,18 +126,18 @@ public sealed class LogicExpressionData
                 _textIndex = start;
                 Statements.RemoveRange(previousStatementCount, Statements.Count - previousStatementCount);
             }
-            return Comparison();
+            return ParseComparison();
         }
 
         private bool IsFollowedByOperator()
         {
-            Skip();
+            SkipSpaces();
             return _textIndex < text.Length && "+-*/<>=!".Contains(text[_textIndex]);
         }
 
-        private Predicate<StringVariableParser> Comparison()
+        private Predicate<StringVariableParser> ParseComparison()
         {
-            Skip();
+            SkipSpaces();
             var start = _textIndex;
             var (leftSide, leftSidePlaceholderPaths) = ParseSideOfComparison();
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
@@ -189,7 +189,7 @@ public sealed class LogicExpressionData
 
         private Value ParseOperand()
         {
-            Skip();
+            SkipSpaces();
             if (TryConsume("("))
             {
                 var innerValue = ParseSum();
@@ -229,13 +229,13 @@ public sealed class LogicExpressionData
 
         private bool TryConsume(string expectedSymbol)
         {
-            Skip();
+            SkipSpaces();
             if (string.CompareOrdinal(text, _textIndex, expectedSymbol, 0, expectedSymbol.Length) != 0) return false;
             _textIndex += expectedSymbol.Length;
             return true;
         }
 
-        private void Skip()
+        private void SkipSpaces()
         {
             while (_textIndex < text.Length && text[_textIndex] == ' ') _textIndex++;
         }

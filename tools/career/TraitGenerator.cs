@@ -36,13 +36,13 @@ public sealed class TraitGenerator
     public TraitGenerator(TranslationSheetBuilder texts)
     {
         _texts = texts;
-        Drivers();
-        Temporary();
-        Strategies();
-        Engines();
+        AddDriverTraits();
+        AddTemporaryTraits();
+        AddStrategyTraits();
+        AddEngineTraits();
     }
 
-    private void Drivers()
+    private void AddDriverTraits()
     {
         int[] points = [3, 5, 8];
         AddTraitFamily(1, "OV", points, "LateBraker", "Overtaking", "overtake");
@@ -70,27 +70,27 @@ public sealed class TraitGenerator
             Action<StatsTraitBalanceData>? addDetails = null)
         {
             for (var level = 0; level < 3; level++)
-                StatsTrait($"DS{first + level}", new() { [bonus] = bonusByLevel[level] }, name, effect, icon,
+                AddStatsTrait($"DS{first + level}", new() { [bonus] = bonusByLevel[level] }, name, effect, icon,
                     addDetails);
         }
     }
 
-    private void Temporary()
+    private void AddTemporaryTraits()
     {
-        Trait(19, 45, new() { ["RATING"] = 2 }, "Happy", "RatingChange");
-        Trait(20, 60, new() { ["RATING"] = -3 }, "WantsBetterCar", "RatingChange", true);
-        Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused", "SmoothnessAndRacePace");
-        Trait(22, 60, new() { ["XPRATE"] = 50 }, "IntensiveTraining", "ExperienceGain");
-        Trait(23, 60, new() { ["PRZMNY"] = 60 }, "MarketingTour", "PrizeMoney");
-        Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "EngineersFeedback", "ExtraMaterials");
-        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated",
-            "AllSkills");
-        Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "InForm", "RacePaceAndQualifying");
-        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "OpenToOffers", "CheaperRenewal");
+        AddTemporaryTrait(19, 45, new() { ["RATING"] = 2 }, "Happy", "RatingChange");
+        AddTemporaryTrait(20, 60, new() { ["RATING"] = -3 }, "WantsBetterCar", "RatingChange", true);
+        AddTemporaryTrait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused", "SmoothnessAndRacePace");
+        AddTemporaryTrait(22, 60, new() { ["XPRATE"] = 50 }, "IntensiveTraining", "ExperienceGain");
+        AddTemporaryTrait(23, 60, new() { ["PRZMNY"] = 60 }, "MarketingTour", "PrizeMoney");
+        AddTemporaryTrait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "EngineersFeedback", "ExtraMaterials");
+        AddTemporaryTrait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 },
+            "Motivated", "AllSkills");
+        AddTemporaryTrait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "InForm", "RacePaceAndQualifying");
+        AddTemporaryTrait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "OpenToOffers", "CheaperRenewal");
 
-        void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, string effect,
+        void AddTemporaryTrait(int number, int minutes, Dictionary<string, int> bonuses, string name, string effect,
             bool negative = false) =>
-            StatsTrait($"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes,
+            AddStatsTrait($"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes,
                 negative ? true : null);
     }
 
@@ -102,7 +102,7 @@ public sealed class TraitGenerator
 
     public static string GetStrategyTraitId(int family, int rarityIndex) => $"MR{family + 100 * rarityIndex}";
 
-    private void Strategies()
+    private void AddStrategyTraits()
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         // From 15% on, tyres last a lap longer in the upper tiers. No other strategy would be worth as much.
@@ -132,50 +132,50 @@ public sealed class TraitGenerator
             string icon, Dictionary<string, bool>? requiredStateByCondition = null)
         {
             for (var rarityIndex = 0; rarityIndex < 3; rarityIndex++)
-                RaceTrait(GetStrategyTraitId(number, rarityIndex), bonus, bonusByRarity[rarityIndex], name,
+                AddRaceTrait(GetStrategyTraitId(number, rarityIndex), bonus, bonusByRarity[rarityIndex], name,
                     effect, icon, requiredStateByCondition, null, tip);
         }
     }
 
-    private void Engines()
+    private void AddEngineTraits()
     {
         for (var family = 0; family < 3; family++)
         {
             var cost = Cards.GetEngineUpgradeMaterialAmounts(3, family);
-            StatsTrait($"ES{10 * family + 1}", new() { ["PERF"] = 3 }, "LightCrankshaft", "TopSpeed",
+            AddStatsTrait($"ES{10 * family + 1}", new() { ["PERF"] = 3 }, "LightCrankshaft", "TopSpeed",
                 "engine", cost: cost);
-            StatsTrait($"ES{10 * family + 2}", new() { ["REL"] = 5 }, "SealedBearings", "Reliability",
+            AddStatsTrait($"ES{10 * family + 2}", new() { ["REL"] = 5 }, "SealedBearings", "Reliability",
                 "cog", cost: cost);
-            RaceTrait($"ER{10 * family + 1}", "OV", 8, "OvertakeSurge", "OvertakingInOvertakeMode",
+            AddRaceTrait($"ER{10 * family + 1}", "OV", 8, "OvertakeSurge", "OvertakingInOvertakeMode",
                 "overtake", new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
-            RaceTrait($"ER{10 * family + 2}", "FUEL_BURN_RATE", 4, "LeanMixture", "FuelUse", "fuel", null, cost);
-            RaceTrait($"ER{10 * family + 3}", "POWER_MODE", 0, "PowerCell", "PowerCellEffect",
+            AddRaceTrait($"ER{10 * family + 2}", "FUEL_BURN_RATE", 4, "LeanMixture", "FuelUse", "fuel", null, cost);
+            AddRaceTrait($"ER{10 * family + 3}", "POWER_MODE", 0, "PowerCell", "PowerCellEffect",
                 "battery", null, cost);
-            RaceTrait($"ER{10 * family + 4}", "HYBRID_MODE", 0, "HybridDrive", "HybridDriveEffect",
+            AddRaceTrait($"ER{10 * family + 4}", "HYBRID_MODE", 0, "HybridDrive", "HybridDriveEffect",
                 "battery", null, cost);
         }
-        RaceTrait("ER25", "FULL_ERS", 0, "FullRecovery", "FullRecoveryEffect",
+        AddRaceTrait("ER25", "FULL_ERS", 0, "FullRecovery", "FullRecoveryEffect",
             "battery", null, Cards.GetEngineUpgradeMaterialAmounts(4, 2));
         // The first engine that is built for speed has a weak spot until the player repairs it.
-        StatsTrait("ES3", new() { ["REL"] = -5 }, "RunsHot", "ReliabilityChange",
+        AddStatsTrait("ES3", new() { ["REL"] = -5 }, "RunsHot", "ReliabilityChange",
             "temperature", negative: true, cost: Cards.GetEngineUpgradeMaterialAmounts(3, 0));
         // This trait only works in the mode "Super overtake", which the strongest engines have.
-        RaceTrait("ER26", "OV", 8, "OvertakeSurge", "OvertakingInSuperOvertakeMode",
+        AddRaceTrait("ER26", "OV", 8, "OvertakeSurge", "OvertakingInSuperOvertakeMode",
             "overtake", new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.GetEngineUpgradeMaterialAmounts(3, 2));
     }
 
-    private void StatsTrait(string id, Dictionary<string, int> bonuses, string name,
+    private void AddStatsTrait(string id, Dictionary<string, int> bonuses, string name,
         string effect, string icon, Action<StatsTraitBalanceData>? addDetails = null, bool? negative = null,
         int[]? cost = null)
     {
         var data = new StatsTraitBalanceData { ID = TraitIds.GetTraitIDFromDesignString(id), B = bonuses };
         addDetails?.Invoke(data);
         StatsTraits.Add(data);
-        TextsOfStatsTraits.Add(Text(id, bonuses.Values.First(), name, effect, icon, cost, negative));
+        TextsOfStatsTraits.Add(CreateText(id, bonuses.Values.First(), name, effect, icon, cost, negative));
     }
 
     /// <param name="size">The strength of the bonus; 0 if it can only be on or off.</param>
-    private void RaceTrait(string id, string bonus, float size, string name,
+    private void AddRaceTrait(string id, string bonus, float size, string name,
         string effect, string icon, Dictionary<string, bool>? requiredStateByCondition, int[]? cost, string? tip = null)
     {
         TraitsWithRaceEffects.Add(new()
@@ -183,7 +183,7 @@ public sealed class TraitGenerator
             ID = TraitIds.GetTraitIDFromDesignString(id), BonusesVals = size == 0 ? null : new() { [bonus] = size },
             BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = requiredStateByCondition,
         });
-        var text = Text(id, size, name, effect, icon, cost, null);
+        var text = CreateText(id, size, name, effect, icon, cost, null);
         if (tip != null) text.T = _texts.Add(tip);
         // Sets which tyres the trait makes faster or longer-lasting. The game
         // shows the trait beside these tyres when the player chooses tyres.
@@ -196,7 +196,7 @@ public sealed class TraitGenerator
         TextsOfRaceTraits.Add(text);
     }
 
-    private TraitText Text(string id, float size, string name, string effect,
+    private TraitText CreateText(string id, float size, string name, string effect,
         string icon, int[]? cost, bool? negative)
     {
         // The second value in a text is for pit stops, whose bonus is in tenths of a second.

@@ -45,7 +45,7 @@ public sealed class CircuitCameraSettings : Component
             centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
         dioramaCamera = CreateCamera("DioramaCamera", centre,
             centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
-        var (lookAtPoint, from) = Qualifying(track, centre, size);
+        var (lookAtPoint, from) = FindQualifyingView(track, centre, size);
         qualifyCameraPosition = AddNode("QualifyCamera", from);
         qualifyCameraPosition.Transform.LookAt(lookAtPoint);
         animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
@@ -92,7 +92,7 @@ public sealed class CircuitCameraSettings : Component
     /// <summary>
     /// Finds the view for qualifying: from the side, as near as possible with the whole track in view.
     /// </summary>
-    private static (Vector3 Aim, Vector3 From) Qualifying(TrackGeometry track, Vector3 centre, float size)
+    private static (Vector3 Aim, Vector3 From) FindQualifyingView(TrackGeometry track, Vector3 centre, float size)
     {
         const float aspectRatio = 16 / 9f;
         var halfViewTangent = MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360);
