@@ -41,6 +41,28 @@ public sealed class MeasureCareerProgressCommand : ISimCommand
         --cores N                  careers at the same time (2)
         """;
 
+    /// <summary>The columns of the printed table. Each is as wide as its header.</summary>
+    private static readonly (string Header, Func<SimulatedCareerStatistics, int, string> GetText)[] Columns =
+    [
+        ("promoted after", (pace, _) => $"{pace.RacesUntilFirstPromotion}"),
+        ("series reached after these races", (pace, _) => string.Join(' ',
+            pace.RacesBeforeReachingSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"))),
+        ("first 20 races: best, middle, worst place", (pace, _) => FormatPlaces([.. pace.PlacesInFirstRaces.Order()])),
+        ("wins", (pace, _) => $"{pace.PlacesInFirstRaces.Count(place => place == 1)}"),
+        ("least money", (pace, _) => $"{pace.LowestMoney}"),
+        ("free staff", (pace, _) => $"{pace.FewestIdleStaff}"),
+        ("broke", (pace, _) => $"{pace.OutOfMoneyCount}"),
+        ("sponsor content", (pace, races) => $"{100 * pace.MetSponsorTargetCount / races} %"),
+        ("too rich", (pace, _) => $"{pace.LongestRaceStreakWithTooMuchMoney}"),
+        ("aimless", (pace, _) => $"{pace.LongestRaceStreakWithoutAffordablePurchase}"),
+        ("wins held, middle of each 50 races", (pace, _) => string.Join(' ',
+            pace.UnspentWinPrizesAfterEachRace.Chunk(50)
+                .Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}"))),
+        ("tournaments: best % of the board", (pace, _) => string.Join(' ', pace.TournamentPlacePercentiles)),
+    ];
+
+    private static string FormatPlaces(int[] places) => $"{places[0]} {places[places.Length / 2],5} {places[^1],4}";
+
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 200);
@@ -52,8 +74,7 @@ public sealed class MeasureCareerProgressCommand : ISimCommand
         var maxParallelCareers = arguments.Number("cores", 2);
         arguments.RejectUnreadArguments();
 
-        Console.WriteLine(
-            "player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
+        Console.WriteLine($"player    {string.Join("  ", Columns.Select(column => column.Header))}");
         var careersToRun = types
             .SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
         Parallel.ForEach(careersToRun, new() { MaxDegreeOfParallelism = maxParallelCareers }, run =>
@@ -61,13 +82,9 @@ public sealed class MeasureCareerProgressCommand : ISimCommand
             using var career = new CareerRun((ulong)run.seed, PlayerHabits.ForPlayerType(run.type), TextWriter.Null,
                 racesPerDay);
             career.Play(races);
-            var pace = career.Statistics;
-            var places = pace.PlacesInFirstRaces.Order().ToArray();
-            var racesBeforeSeriesText = string.Join(' ',
-                pace.RacesBeforeReachingSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
-            Console.WriteLine(
-                $"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesBeforeSeriesText,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestIdleStaff,10}  {pace.OutOfMoneyCount,5}  {100 * pace.MetSponsorTargetCount / races,14} %  {pace.LongestRaceStreakWithTooMuchMoney,8}  {pace.LongestRaceStreakWithoutAffordablePurchase,7}  {string.Join(' ', pace.UnspentWinPrizesAfterEachRace.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentiles)}");
+            var values = Columns.Select(column =>
+                column.GetText(career.Statistics, races).PadLeft(column.Header.Length));
+            Console.WriteLine($"{run.type,-8}  {string.Join("  ", values)}");
         });
         return 0;
     }
