@@ -616,8 +616,8 @@ public class CareerEconomyTests
                 var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
                 Assert.True(result is { P: true, Promoted: true });
                 if (account.CareerProgress.Series > series.ID)
-                    Assert.Equal(account.In(TimeSpan.FromDays(2)),
-                        result.RD); // RD is the time when the shop's special offer for the new tier ends
+                // RD is the time when the shop's special offer for the new tier ends.
+                    Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);
                 Assert.Equal(
                     (prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus,
                         championship.PromotionBonusTokens),
@@ -634,8 +634,8 @@ public class CareerEconomyTests
         {
             var resultWithoutTrait = RaceWithTrait(0);
             Assert.Equal(5,
-                resultWithoutTrait.DriverResults[0].GainedXP
-                - resultWithoutTrait.DriverResults[1].GainedXP); // the experience for finishing one place further ahead
+            // A driver who finishes one place further ahead gains 5 more points of experience.
+                resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);
             foreach (var trait in account.Content.StatsTraitsById.Values.Where(trait =>
                 trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {

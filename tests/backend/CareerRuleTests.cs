@@ -167,8 +167,8 @@ public class CareerRuleTests
     {
         var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
         Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
-        Assert.Equal(48 + 1 + 3,
-            team.GetDriverOverallRating(0)); // his own trait lifts the mean by one, the team-mate's by three
+        // The driver's own trait lifts his mean by one, and his team-mate's trait by three.
+        Assert.Equal(48 + 1 + 3, team.GetDriverOverallRating(0));
         Assert.Equal(2.5f, team.GetPitTime(0), 3);
     }
 
@@ -211,12 +211,10 @@ public class CareerRuleTests
     {
         var first = Car("DC18", "DS60");
         var second = Car("DC40", "DS57");
-        Assert.Equal(0,
-            new RaceTeam(Content, first, second)
-                .TraitBonus(0, "SP")); // this trait needs the better car, and both cars are equal
-        Assert.Equal(0,
-            new RaceTeam(Content, first, second)
-                .TraitBonus(1, "RATING")); // this trait needs a team-mate from the same country
+        // The first trait needs the better car, and both cars are equal.
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
+        // The second one needs a team-mate from the same country.
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));
         first.PartsPerformance++;
         Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
         Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));

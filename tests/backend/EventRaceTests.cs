@@ -126,9 +126,8 @@ public class EventRaceTests
             career.EditAccount(account =>
             {
                 account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions
-                    .GetCurrentProgress(
-                        account); // pays the rewards that are left from the last season pass, before the tokens are counted
+                // Pays the rewards that are left from the last season pass, before the tokens are counted.
+                SeasonPassFunctions.GetCurrentProgress(account);
             });
             var steps = career.Server.Content.WeeklyEvents.LadderRewards.First(rewardLadder => rewardLadder.id == 3)
                 .levels;

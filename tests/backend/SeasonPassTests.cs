@@ -92,8 +92,8 @@ public class SeasonPassTests
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();
-        career.EditAccount(account =>
-            SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13); // enough points for the first five levels
+        // These points are enough for the first five levels.
+        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         Claim(career, 0, 0);
         var tokens = career.Tokens;
         var logos = career.Data(PlayerDataKeys.COSMETIC_LOGO).Count;

@@ -310,8 +310,8 @@ public class TamperedClientTests
 
         career.EditAccount(account => account.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
-        career.Call(server =>
-            server.Team_SubmitTeam(deck)); // without a contract, a driver may be in the team, but not race
+        // Without a contract, a driver may be in the team, but not race.
+        career.Call(server => server.Team_SubmitTeam(deck));
         Assert.Contains("contract", career.CallAndGetRefusal(server => server.Championship_PayForRace(race)));
         career.Call(server => server.Driver_RenewContract(new() { DriverID = "DC40" }));
         career.Call(server => server.Championship_PayForRace(race));

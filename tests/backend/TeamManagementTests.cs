@@ -32,9 +32,8 @@ public class TeamManagementTests
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var progress = career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA);
-        Assert.Equal((0, true, 47),
-            (progress.Series, progress.Promoted,
-                progress.Results["C0"].Single())); // only the best result in the class is kept
+        // Only the best result in the class is kept.
+        Assert.Equal((0, true, 47), (progress.Series, progress.Promoted, progress.Results["C0"].Single()));
 
         var joinResult = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0),
@@ -241,9 +240,8 @@ public class TeamManagementTests
     public void Parts_wear_only_if_the_player_can_build_new_ones()
     {
         using var career = new TestCareer();
-        career.EditAccount(account =>
-            account.Parts.CarParts.Car1[2].reliability =
-                12); // a part from an earlier version of the game, in which parts could wear out further
+        // This part is from an earlier version of the game, in which parts could wear out further.
+        career.EditAccount(account => account.Parts.CarParts.Car1[2].reliability = 12);
         career.RestartServer();
         for (var race = 0; race < 20; race++)
         {
@@ -426,16 +424,16 @@ public class TeamManagementTests
             account.Player.Driver("DC18")!.State.ContractRaceCount = 0;
         });
         career.RestartServer();
-        Assert.Equal(8 + 85,
-            career.Money); // enough money for the next entry fee and for renewing the contract that has run out
+        // The player gets enough money for the next entry fee and for renewing the contract that has run out.
+        Assert.Equal(8 + 85, career.Money);
 
         career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
-        career.CallAndGetRefusal(server =>
-            server.Championship_PayForRace(new() { GameMode = 1 })); // the player can still buy money with his tokens
+        career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.EditAccount(account => account.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);
+        // With too little money, the race isn't free as long as the player can buy money with his tokens.
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
     }
 

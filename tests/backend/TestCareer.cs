@@ -197,8 +197,8 @@ public sealed class TestCareer : IDisposable
     {
         foreach (var driver in _driverContracts.Where(driver => driver.contract < 1))
             Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
-        Clock.ShiftTime(TimeSpan
-            .FromMinutes(2)); // so that the previous race is over, otherwise the server would refuse the next one
+        // The server refuses a race before the previous one can be over.
+        Clock.ShiftTime(TimeSpan.FromMinutes(2));
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));

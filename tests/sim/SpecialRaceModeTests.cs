@@ -185,8 +185,8 @@ public class SpecialRaceModeTests
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
             editTeam: (_, team) => team.Car1Traits = [1]);
-        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State
-            .InActive); // a safety car would stop cars from using their energy
+        // A safety car would stop cars from using their energy.
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
         var car = race.Car(0);
         var energyController = car.ERSController;
         energyController.SetERSMode(mode);

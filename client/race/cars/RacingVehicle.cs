@@ -108,9 +108,8 @@ public sealed class RacingVehicle : Vehicle
     /// </summary>
     private void UpdateLapsBehindLeader()
     {
-        const float
-            secondsBeforeShowingChange =
-                2; // in real time; longer than the interval at which laps are reported, which is one second
+        // In real time. This is longer than the interval at which laps are reported, which is one second.
+        const float secondsBeforeShowingChange = 2;
         var leadAsRaceShare = leader == null
             ? 0
             : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();

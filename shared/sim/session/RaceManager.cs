@@ -32,8 +32,8 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.secondsToNextStandingsUpdate =
-            1f; // an earlier race may have changed it, and the same seed must always give the same race
+        // An earlier race may have changed this time, and the same seed must always give the same race.
+        context.secondsToNextStandingsUpdate = 1;
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }

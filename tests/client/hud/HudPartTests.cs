@@ -146,8 +146,8 @@ public sealed class HudPartTests : InterfaceTest
         driverWidget.driverActions.pitStrategyButton.Click();
         Run.World.RunFrames(5);
         var card = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
-        driverWidget.pitWidget.tyreWidget.Enabled =
-            false; // otherwise the panel would hide recommendations and warnings that don't apply in this race
+        // Otherwise the panel would hide recommendations and warnings that don't apply in this race.
+        driverWidget.pitWidget.tyreWidget.Enabled = false;
         foreach (var language in Localisation.supportedLanguages)
         foreach (var tyreComment in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
         {

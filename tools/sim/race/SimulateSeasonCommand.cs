@@ -57,8 +57,8 @@ public sealed class SimulateSeasonCommand : ISimCommand
         RaceDefinition ChooseSetup(int i)
         {
             var (circuit, layout) = layouts[i % layouts.Count];
-            var combinationIndex =
-                i / layouts.Count + i; // so that each circuit is combined with every weather and mode
+            // Combines each circuit with every weather and mode.
+            var combinationIndex = i / layouts.Count + i;
             var curve = weather switch
             {
                 null => combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1,
