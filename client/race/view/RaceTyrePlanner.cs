@@ -8,15 +8,18 @@ public static class RaceTyrePlanner
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
         var weather = session.eventDetails.weather;
         var laps = session.lapCount;
-        var usualPitLossSeconds = VLTShared.GameStatsConstants.pitStopAverageTimeLossBase;
-        // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
-        var (pitLaneTimeLoss, crewWorkSeconds) = session.circuit == null
-            ? (
-                new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0,
-                    usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
-            : (session.view.PitLane,
-                PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.carsAndBonuses.GetPitTime(car),
-                    isChangingTyres: true, isRepairing: false, traits: null));
+        // Until the circuit is loaded, its pit lane isn't known. The time of an average stop includes the crew's work.
+        var averageStopSeconds = VLTShared.GameStatsConstants.pitStopAverageTimeLossBase;
+        var pitLaneTimeLoss = new PitLaneTimeLoss(averageStopSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0,
+            averageStopSeconds, SafetyCarLapsLeft: 0);
+        var crewWorkSeconds = 0f;
+        if (session.circuit != null)
+        {
+            pitLaneTimeLoss = session.view.PitLane;
+            crewWorkSeconds = PitStopTimeCost.EstimateCrewWorkSeconds(
+                Game.instance.player.team.carsAndBonuses.GetPitTime(car), isChangingTyres: true, isRepairing: false,
+                traits: null);
+        }
         return new(TyreSet.AvailableCompounds, compound => GetTyreLifeInLaps(car, compound),
             (compound, condition) => TyreSet.GetTimeCost(car, compound, condition),
             laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
