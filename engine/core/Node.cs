@@ -13,7 +13,6 @@ public sealed class Node
     private readonly List<Component> _components = [];
     private Rect? _rect;
     private Transform? _transform;
-    private int _cameraLayer;
 
     /// <summary>A node without a parent becomes a root of the active scene.</summary>
     public Node(string name, Node? parent = null, bool active = true)
@@ -21,7 +20,7 @@ public sealed class Node
         Name = name;
         IsSelfActive = active;
         Scene = parent?.Scene ?? World.Current.Scenes.Active;
-        _cameraLayer = parent?._cameraLayer ?? 0;
+        Layer = parent?.Layer ?? 0;
         Parent = parent;
         (parent?._children ?? Scene.RootNodeList).Add(this);
         if (active && (parent?.Active ?? true)) Active = true;
@@ -47,11 +46,7 @@ public sealed class Node
     public bool Active { get; private set; }
 
     /// <summary>The layer, 0 to 31. Each camera draws only the nodes on certain layers.</summary>
-    public int Layer
-    {
-        get => _cameraLayer;
-        set => _cameraLayer = value;
-    }
+    public int Layer { get; set; }
 
     public int Index => Siblings.IndexOf(this);
 
