@@ -427,9 +427,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         ApplyPartWear();
         _player.Set(PrivateDataKeys.HasImprovedParts, false);
 
-        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor,
-                changedCareerData.seasonPass) =
-            (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
+        changedCareerData.headquarters = call.Headquarters;
+        changedCareerData.carParts = call.Parts;
+        changedCareerData.sponsor = call.Sponsor;
+        changedCareerData.seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
         return changedCareerData;
     }
 

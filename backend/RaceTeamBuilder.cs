@@ -96,8 +96,8 @@ public static class RaceTeamBuilder
             eventTeam == null ? PlayerDataKeys.PLAYER_LIVERY_ID : PlayerDataKeys.PLAYER_EVENT_LIVERY_ID,
             () => LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
-        (opponentData.Reported, opponentData.Hidden) =
-            (player.Tags.Contains("SANITISE_NAME"), player.Get(PlayerDataKeys.HIDE_TEAM_INFO));
+        opponentData.Reported = player.Tags.Contains("SANITISE_NAME");
+        opponentData.Hidden = player.Get(PlayerDataKeys.HIDE_TEAM_INFO);
         return opponentData;
     }
 

@@ -164,9 +164,10 @@ public sealed class TitleData : IBalancingTableReader
             if (!_overriddenConfigKeys.Contains(key))
                 data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) =
-            (Json.Write(GetEvent(now)), Json.Write(GetSeasonPass(day)),
-                GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
+        data["EventData"] = Json.Write(GetEvent(now));
+        data["SeasonPassData"] = Json.Write(GetSeasonPass(day));
+        data[StrategyBanVoteOptionsKey] =
+            GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now));
         _todaysRemoteConfig = new(day, data);
         return data;
     }

@@ -168,8 +168,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         }
         else
         {
-            (fee, ticket) = (call.Player.Get(PrivateDataKeys.EntryFee),
-                call.Player.Get(PrivateDataKeys.RaceTicket));
+            fee = call.Player.Get(PrivateDataKeys.EntryFee);
+            ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
             if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
         return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket)

@@ -53,9 +53,10 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
 
         result.HadRefund = RefundFee();
         var fee = CalculateEntryFee(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode,
-            call.CareerProgress.Championship,
-            mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
+        fee.Number = (long)call.Random.NextUInt64();
+        fee.Mode = mode;
+        fee.Championship = call.CareerProgress.Championship;
+        fee.Event = mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null;
         if (mode == GameModes.Exhibition)
             (result.ExhibitionIndex = call.Player.Get(PlayerDataKeys.EXHIBITION_INDEX)).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);

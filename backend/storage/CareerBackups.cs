@@ -119,8 +119,8 @@ public sealed class CareerBackups : IDisposable
         {
             if (!_repairTask.IsCompleted) return true;
             if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
-            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(),
-                Task.Run(() => RepairIfNeededAndBackUp(isFileDamaged: true)));
+            _lastRepairTime = _clock.GetUtcNow();
+            _repairTask = Task.Run(() => RepairIfNeededAndBackUp(isFileDamaged: true));
             return true;
         }
     }

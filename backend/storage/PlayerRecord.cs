@@ -65,9 +65,20 @@ public sealed partial class PlayerRecord
     private Func<List<ItemRow>>? _loadItems;
 
     private PlayerRecord(IDatabaseSession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin,
-        string name, string avatar, string email, List<string> tags, int dataRevision, int[] balances) =>
-        (_database, _now, Id, CreationTime, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
-        (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataRevision, balances);
+        string name, string avatar, string email, List<string> tags, int dataRevision, int[] balances)
+    {
+        _database = database;
+        _now = now;
+        Id = id;
+        CreationTime = creationTime;
+        LastLogin = lastLogin;
+        Name = name;
+        AvatarUrl = avatar;
+        Email = email;
+        Tags = tags;
+        DataVersion = dataRevision;
+        _balances = balances;
+    }
 
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
     public static PlayerRecord? FindAndPreloadData(IDatabaseSession database, string id, DateTime now)

@@ -34,9 +34,13 @@ public sealed class ResyncSceneFade
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void StartWithCoveredScene() =>
-        (_timeWhenSceneIsCovered, _timeWhenCarsAreMoved, _previousServerTime, ShouldRepositionCars) =
-        (Now, Now, double.MaxValue, false);
+    public void StartWithCoveredScene()
+    {
+        _timeWhenSceneIsCovered = Now;
+        _timeWhenCarsAreMoved = Now;
+        _previousServerTime = double.MaxValue;
+        ShouldRepositionCars = false;
+    }
 
     /// <param name="time">
     /// The earliest time at which the cars can be moved to their

@@ -147,8 +147,9 @@ public class CareerEconomyTests
             {
                 var previousValue = account.Player[currency];
                 SponsorFunctions.Open(account.Sponsor, 0);
-                (account.Sponsor.state, account.Sponsor.sponsorID, account.Sponsor.raceComplete) = (
-                    SponsorState.InProgress, account.Content.Sponsors.Objectives[0].ID, true);
+                account.Sponsor.state = SponsorState.InProgress;
+                account.Sponsor.sponsorID = account.Content.Sponsors.Objectives[0].ID;
+                account.Sponsor.raceComplete = true;
                 new SponsorFunctions(account).Sponsor_Collect(new());
                 return account.Player[currency] - previousValue;
             }
@@ -615,8 +616,8 @@ public class CareerEconomyTests
 
                 var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
                 Assert.True(result is { P: true, Promoted: true });
-                if (account.CareerProgress.Series > series.ID)
                 // RD is the time when the shop's special offer for the new tier ends.
+                if (account.CareerProgress.Series > series.ID)
                     Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);
                 Assert.Equal(
                     (prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus,
@@ -633,8 +634,8 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             var resultWithoutTrait = RaceWithTrait(0);
-            Assert.Equal(5,
             // A driver who finishes one place further ahead gains 5 more points of experience.
+            Assert.Equal(5,
                 resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);
             foreach (var trait in account.Content.StatsTraitsById.Values.Where(trait =>
                 trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))

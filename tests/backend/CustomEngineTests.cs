@@ -133,8 +133,10 @@ public class CustomEngineTests
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
         career.EditAccount(account =>
-            (account.Player[CurrencyType.Money], free) =
-            (bonus.MN!.Value + 5, FactoryFunctions.GetUnassignedStaffCount(account)));
+        {
+            account.Player[CurrencyType.Money] = bonus.MN!.Value + 5;
+            free = FactoryFunctions.GetUnassignedStaffCount(account);
+        });
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
@@ -157,8 +159,9 @@ public class CustomEngineTests
             foreach (var (column, slots) in tree.Cols.Index())
             foreach (var (index, slot) in slots.Index())
             {
-                (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens],
-                    account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
+                account.Player[CurrencyType.Money] = 1_000_000;
+                account.Player[CurrencyType.Tokens] = 1_000;
+                account.Player[CurrencyType.InstantResearchTokens] = 9;
                 var step = steps[slot.ID];
                 var previousValues = (engine.Perf, engine.Rel, engine.FE);
                 var previousMaterials = account.Materials.DevItems.ToArray();

@@ -19,8 +19,9 @@ public class RandomRequestTests
         career.EditAccount(account =>
         {
             var championship = account.Content.Series(series)!.Championships[0];
-            (account.CareerProgress.Series, account.CareerProgress.Championship,
-                account.CareerProgress.ChampInterview) = (series, championship, championship);
+            account.CareerProgress.Series = series;
+            account.CareerProgress.Championship = championship;
+            account.CareerProgress.ChampInterview = championship;
             account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 100_000;
             for (var i = 0; i < 9; i++) account.Materials.DevItems[i] = 1000;
             account.GiveUnlockedCards();

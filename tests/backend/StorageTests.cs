@@ -53,8 +53,9 @@ public class StorageTests
             account.Player[CurrencyType.Money] = 1_000_000_000;
             account.Player[CurrencyType.InstantResearchTokens] = 1;
             Array.Fill(account.Materials.DevItems, 9_999);
-            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel,
-                account.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
+            account.Headquarters.HQLevel = 9;
+            account.Headquarters.StaffLevel = 20;
+            account.Headquarters.Engineer!.contractRaces = 8;
         });
         career.EditAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));

@@ -57,8 +57,9 @@ public class TamperedClientTests
         {
             career.EditAccount(account =>
             {
-                (account.Dilemmas.Races, account.Dilemmas.Stops, account.Headquarters.Engineer!.performance) =
-                    (0, 0, 20);
+                account.Dilemmas.Races = 0;
+                account.Dilemmas.Stops = 0;
+                account.Headquarters.Engineer!.performance = 20;
                 foreach (var driverInCar in account.CurrentTeam.Drivers)
                     account.Driver(driverInCar.ItemId).State.Level = 10;
             });

@@ -97,9 +97,12 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
-            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries,
-                account.CareerProgress.Promoted) =
-            (3, 8, false, true));
+        {
+            account.CareerProgress.Series = 3;
+            account.CareerProgress.Championship = 8;
+            account.CareerProgress.HasJoinedSeries = false;
+            account.CareerProgress.Promoted = true;
+        });
         Assert.Contains("Join",
             career.CallAndGetRefusal(server =>
                 server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
@@ -226,8 +229,9 @@ public class TeamManagementTests
         career.EditAccount(account =>
         {
             account.Parts.Version = 0;
-            (account.Parts.CarParts.Car1[0].level, account.Parts.CarParts.Car1[0].maxPerformance,
-                account.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
+            account.Parts.CarParts.Car1[0].level = 4;
+            account.Parts.CarParts.Car1[0].maxPerformance = 100;
+            account.Parts.CarParts.Car1[0].performance = 50;
         });
         var parts = career.Call(server => server.Parts_MigrateParts()).carParts!;
         Assert.Equal((1, 14, 7),
@@ -369,9 +373,12 @@ public class TeamManagementTests
         for (var level = 0; level < 20; level++)
         {
             career.EditAccount(account =>
-                (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP,
-                    account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) =
-                (100_000, 100_000, 9, new int[6]));
+            {
+                account.Player[CurrencyType.Money] = 100_000;
+                account.Driver("DC18").State.XP = 100_000;
+                account.Driver("DC18").State.Level = 9;
+                account.Driver("DC18").State.Stats = new int[6];
+            });
             career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
         }
         Assert.Equal(2, career.Driver("DC18").TraitLevel);
@@ -427,13 +434,13 @@ public class TeamManagementTests
         // The player gets enough money for the next entry fee and for renewing the contract that has run out.
         Assert.Equal(8 + 85, career.Money);
 
+        // With too little money, the race isn't free as long as the player can buy money with his tokens.
         career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
         career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.EditAccount(account => account.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);
-        // With too little money, the race isn't free as long as the player can buy money with his tokens.
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
     }
 
@@ -444,8 +451,8 @@ public class TeamManagementTests
         career.EditAccount(account =>
         {
             (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (0, 0);
-            (account.Player.Driver("DC18")!.State.ContractRaceCount,
-                account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (1, false);
+            account.Player.Driver("DC18")!.State.ContractRaceCount = 1;
+            account.Player.Driver("DC18")!.State.IsWillingToRenewContract = false;
         });
         var result = career.Race(19, 20);
         Assert.Equal(8 + 85, result.RewardsResult.Rewards!.MN);
@@ -457,8 +464,10 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
-            (account.Player.Driver("DC18")!.State.ContractRaceCount,
-                account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (0, false));
+        {
+            account.Player.Driver("DC18")!.State.ContractRaceCount = 0;
+            account.Player.Driver("DC18")!.State.IsWillingToRenewContract = false;
+        });
         foreach (var driver in new[] { "DC18", "DC25" }) OffendDriver(career, driver);
         Assert.Contains("wants to negotiate",
             career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC18"))));

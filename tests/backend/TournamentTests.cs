@@ -18,8 +18,9 @@ public class TournamentTests
         career.EditAccount(account =>
         {
             var championship = account.Content.Series(4)!.Championships[0];
-            (account.CareerProgress.Series, account.CareerProgress.Championship,
-                account.CareerProgress.HasJoinedSeries) = (4, championship, true);
+            account.CareerProgress.Series = 4;
+            account.CareerProgress.Championship = championship;
+            account.CareerProgress.HasJoinedSeries = true;
         });
         return career;
     }

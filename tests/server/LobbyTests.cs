@@ -66,8 +66,8 @@ public sealed class LobbyTests : IDisposable
         _backend.RunAs(id,
             account =>
             {
-                (account.CareerProgress.Series, account.CareerProgress.Championship) =
-                    (series, account.Content.Series(series)!.Championships[0]);
+                account.CareerProgress.Series = series;
+                account.CareerProgress.Championship = account.Content.Series(series)!.Championships[0];
             });
         var friend = new Friend(id,
             new(_matchServer.Address, _matchServer.Certificate, id, ticket!, GameModes.PlayWithFriends,

@@ -91,8 +91,8 @@ public sealed class EventManager
         mEventData = eventData;
         // The schedule says in how many days the event starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyResetTime(eventData.daysUntilStart),
-            TitleDataManager.GetDailyResetTime(eventData.daysUntilEnd));
+        mStartTime = TitleDataManager.GetDailyResetTime(eventData.daysUntilStart);
+        mEndTime = TitleDataManager.GetDailyResetTime(eventData.daysUntilEnd);
     }
 
     /// <summary>

@@ -27,8 +27,8 @@ public sealed class SeasonPassManager
         if (mSeasonPassData is not { } seasonPass) return;
         // The data says in how many days the season pass starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyResetTime(seasonPass.daysUntilStart),
-            TitleDataManager.GetDailyResetTime(seasonPass.daysUntilEnd));
+        mStartTime = TitleDataManager.GetDailyResetTime(seasonPass.daysUntilStart);
+        mEndTime = TitleDataManager.GetDailyResetTime(seasonPass.daysUntilEnd);
     }
 
     public void ProcessPlayerTitleData()

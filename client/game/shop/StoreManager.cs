@@ -46,8 +46,9 @@ public sealed class StoreManager
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
-        (mReplyCount, mLoadStartTime, mDayIndexOfMaterialsForSale) =
-            (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
+        mReplyCount = 0;
+        mLoadStartTime = Clock.RealTime;
+        mDayIndexOfMaterialsForSale = Game.instance.titleDataManager.GetDailyIndex();
         dailyDeals.OnStart();
         Load();
     }

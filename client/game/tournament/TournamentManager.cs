@@ -117,10 +117,10 @@ public sealed class TournamentManager
         if (Now < mDailyTick) return;
         if (!mLocalTick)
         {
-            (mLocalTick, mFetchDailyTickTimer) = (true,
-                Now < mDailyTick.AddSeconds(BalancingData.tournamentCrossoverAfterTime)
-                    ? 0
-                    : NewDayPollIntervalSeconds);
+            mLocalTick = true;
+            mFetchDailyTickTimer = Now < mDailyTick.AddSeconds(BalancingData.tournamentCrossoverAfterTime)
+                ? 0
+                : NewDayPollIntervalSeconds;
             LocalDailyTick();
         }
         if ((mFetchDailyTickTimer += Clock.RealDelta) <= NewDayPollIntervalSeconds) return;

@@ -111,8 +111,8 @@ public sealed class OpponentTeam : Team
         ChooseRandomProfileCosmetics(random);
         if (isRaceWithFriends)
         {
-            (profileSelectionData["logo"], profileSelectionData["logobackground"]) =
-                (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
+            profileSelectionData["logo"] = PWF_BOT_LOGO_ID;
+            profileSelectionData["logobackground"] = PWF_BOT_LOGO_BG_ID;
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
     }

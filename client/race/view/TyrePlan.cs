@@ -202,10 +202,9 @@ public sealed class TyrePlan
         var lossSeconds = new float[_bestCompoundIndexesByLap.Length, 2];
         for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexesByLap.Length; ageInLaps++)
         {
-            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (
-                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from),
-                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps,
-                    _pitLaneTimeLoss.LapProgressAtEntry - from));
+            lossSeconds[ageInLaps, 0] = GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from);
+            lossSeconds[ageInLaps, 1] = GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps,
+                _pitLaneTimeLoss.LapProgressAtEntry - from);
             tyreAgeInLaps = tyreAgeInLaps + 1 - from;
             from = 0;
         }

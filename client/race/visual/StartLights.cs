@@ -22,8 +22,8 @@ public sealed class StartLights : Component
     public static StartLights Create(Node parent, Vector3 startBridgePosition, Vector3 drivingDirection)
     {
         var node = new Node("StartLights", parent);
-        (node.Transform.Position, node.Transform.Rotation) =
-            (startBridgePosition, Angles.GetLookRotation(drivingDirection));
+        node.Transform.Position = startBridgePosition;
+        node.Transform.Rotation = Angles.GetLookRotation(drivingDirection);
         var lights = node.Add<StartLights>();
         lights.Build();
         return lights;

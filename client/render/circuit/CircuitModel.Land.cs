@@ -154,8 +154,8 @@ public sealed partial class CircuitModel
                 : new Vector4(.016f, .05f, .075f, 1));
         Add("Water", seaBuilder, water);
         var shallows = new Node("Shallows", _currentParent);
-        (shallows.Transform.LocalPosition, shallows.Transform.LocalScale) =
-            (new(centre.X, -1.1f, centre.Y), new(2400, 20, 2400));
+        shallows.Transform.LocalPosition = new(centre.X, -1.1f, centre.Y);
+        shallows.Transform.LocalScale = new(2400, 20, 2400);
         shallows.Add<WaterVolume>().WaterMaterial = [water];
     }
 

@@ -90,8 +90,8 @@ public sealed partial class CircuitModel
         wheelRenderer.Mesh = b.Build("landmark wheel");
         wheelRenderer.Material = CreatePlainMaterial(6);
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
-        (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) =
-            (Vector3.Transform(hubPosition, place), rotation);
+        wheelRenderer.Node.Transform.Position = Vector3.Transform(hubPosition, place);
+        wheelRenderer.Node.Transform.Rotation = rotation;
         wheelRenderer.Node.Add<RotatingLandmarkPart>().DegreesPerSecond = pace;
     }
 }

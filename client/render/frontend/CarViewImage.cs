@@ -82,9 +82,12 @@ public class CarViewImage : UIElement
         picture.SetActive(!on);
         flatDrawing.SetActive(on);
         if (on && mLiveryData is { } livery)
-            (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) =
-                (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery),
-                    CarAppearanceLookup.Sponsor(livery), number);
+        {
+            flatDrawing.Livery = CarAppearanceLookup.GetLiveryLook(livery);
+            flatDrawing.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
+            flatDrawing.Sponsor = CarAppearanceLookup.Sponsor(livery);
+            flatDrawing.Number = number;
+        }
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>

@@ -120,8 +120,11 @@ public sealed partial class FrontendCarDisplay : Component
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
         var camera = new Node(name, Node).Add<Camera>();
-        (camera.FieldOfView, camera.Enabled, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
-            (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
+        camera.FieldOfView = fieldOfView;
+        camera.Enabled = false;
+        camera.Clear = CameraBackground.Color;
+        camera.ClearColor = backgroundMaskColor;
+        camera.ReflectingFloorHeight = null;
         camera.Atmosphere = Atmosphere.Showroom with
         {
             Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f,

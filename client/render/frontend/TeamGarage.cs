@@ -290,8 +290,8 @@ internal sealed class TeamGarage
             var (position, lookTarget) = CrewPositions[i];
             var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position))
                 * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
-            (crewRenderer.Instances[i], crewEquipmentRenderer.Instances[i]) =
-                (new(place, crewRenderer.Instances[i].Tint), new(place));
+            crewRenderer.Instances[i] = new(place, crewRenderer.Instances[i].Tint);
+            crewEquipmentRenderer.Instances[i] = new(place);
         }
     }
 

@@ -266,8 +266,9 @@ public class SessionHUDTeamEntry : UIElement
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) =
-            (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudUtility.Race?.RivalTeamIndex);
+        highlightedBacking.Team = first.TeamColour;
+        highlightedBacking.IsHighlighted = first.IsPlayerCar;
+        highlightedBacking.Rival = first.Team == RaceHudUtility.Race?.RivalTeamIndex;
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints
             ? highlightedBacking.FaintTextColour

@@ -314,7 +314,11 @@ public sealed class SessionHUDElectricCarEntry : SessionHUDStandingsEntry
 /// <summary>The row of one of the player's cars on the orders page, where there is room for exact times.</summary>
 public sealed class SessionHUDOwnEntry : SessionHUDStandingsEntry
 {
-    public SessionHUDOwnEntry() =>
-        (highlightMode, timerDetail, driverNameType, tyreIconType) = (HighlightMode.CameraTarget, TimerDetail.High,
-            DriverNameType.Abbreviated, TyreIconType.Regular);
+    public SessionHUDOwnEntry()
+    {
+        highlightMode = HighlightMode.CameraTarget;
+        timerDetail = TimerDetail.High;
+        driverNameType = DriverNameType.Abbreviated;
+        tyreIconType = TyreIconType.Regular;
+    }
 }

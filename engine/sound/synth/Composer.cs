@@ -191,8 +191,10 @@ internal sealed class Composer(
         if (pattern == "-") return;
         var gainChange = 0f;
         if (pattern.IndexOf('-', 1) is > 0 and var dashIndex)
-            (pattern, gainChange) = (pattern[..dashIndex],
-                float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture));
+        {
+            gainChange = float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture);
+            pattern = pattern[..dashIndex];
+        }
         var loudnessFactor = MathF.Pow(10, gainChange / 20);
 
         var chords = new float[chordNames.Length][];

@@ -474,9 +474,8 @@ public sealed class Match
         // because a player who has missed them would be late for the grid.
         if (_isRaceStartEarlierThanPlanned) SendMatchTimetable(participant, to);
         if (_teamsSetupMessage == null) return;
-        (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) =
-            (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData),
-                _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
+        _teamsSetupMessage.frequentUpdateData = _simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData);
+        _teamsSetupMessage.regularUpdateData = _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData);
         var (type, body) = stage switch
         {
             PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults,

@@ -62,8 +62,9 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
 
         var message = mFrequentMessageCache;
         var session = race.sessionManager;
-        (message.lap, message.lapCount, message.normalizedSessionTime) =
-            (session.lap, session.lapCount, session.GetNormalizedSessionTime());
+        message.lap = session.lap;
+        message.lapCount = session.lapCount;
+        message.normalizedSessionTime = session.GetNormalizedSessionTime();
         message.sessionFlag = (int)session.flag;
         message.sessionFlagDuration01 = session.raceDirector.safetyCarDirector.stateDuration01;
         UpdateVehicleData(message.carStates);

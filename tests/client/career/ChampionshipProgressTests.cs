@@ -191,8 +191,9 @@ public class ChampionshipProgressTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account =>
         {
-            (account.CareerProgress.Series, account.CareerProgress.Championship,
-                account.CareerProgress.HasJoinedSeries) = (6, 65, true);
+            account.CareerProgress.Series = 6;
+            account.CareerProgress.Championship = 65;
+            account.CareerProgress.HasJoinedSeries = true;
             account.Player.Set(PlayerDataKeys.RANK_POINTS, 1000);
             PostRaceFunctions.StoreOutcome(account,
                 new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
@@ -216,9 +217,10 @@ public class ChampionshipProgressTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account =>
-            (account.CareerProgress.RaceIndex,
-                account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) =
-            (lastRaceIndex, [0, 12, 0, 0]));
+        {
+            account.CareerProgress.RaceIndex = lastRaceIndex;
+            account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString] = [0, 12, 0, 0];
+        });
         run.RestartGame();
         Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
     }

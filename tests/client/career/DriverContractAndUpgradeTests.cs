@@ -102,8 +102,10 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var driver = Team.driver2!;
         Run.SampleAccount.EditAccountInBackend(account =>
-            (account.Driver(driver.itemId).State.ContractRaceCount,
-                account.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
+        {
+            account.Driver(driver.itemId).State.ContractRaceCount = 0;
+            account.Driver(driver.itemId).State.Contract!.Cost = 100;
+        });
         driver.SetRemainingContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
         OpenScreen(UIScreenType.HomeScreen);

@@ -49,8 +49,10 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             var wornPart = account.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage,
-                account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            wornPart.maxPerformance = 20;
+            wornPart.performance = 15;
+            wornPart.performanceDamage = 2;
+            account.Headquarters.Engineer!.performance = 3;
         });
         OpenScreen(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
@@ -90,8 +92,10 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             var wornPart = account.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage,
-                account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            wornPart.maxPerformance = 20;
+            wornPart.performance = 15;
+            wornPart.performanceDamage = 2;
+            account.Headquarters.Engineer!.performance = 3;
             wornPart.isSpecPart = account.Parts.CarParts.Car1[0].isSpecPart = false;
         });
         OpenScreen(UIScreenType.FixPartsScreen);
@@ -404,9 +408,11 @@ public class GarageTests : InterfaceTest
     public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
         ChangeAccountAndReload(account =>
-            (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance,
-                account.Parts.CarParts.Car2[0].performance) =
-            (9, 9, 2));
+        {
+            account.Parts.CarParts.Car1[0].performance = 9;
+            account.Parts.CarParts.Car1[0].maxPerformance = 9;
+            account.Parts.CarParts.Car2[0].performance = 2;
+        });
         foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
             OpenScreen(UIScreenType.CarScreen);
@@ -529,8 +535,9 @@ public class GarageTests : InterfaceTest
             account.Player[CurrencyType.Money] = 900_000;
             account.Player[CurrencyType.InstantResearchTokens] = 9;
             Array.Fill(account.Materials.DevItems, 9_000);
-            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel,
-                account.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
+            account.Headquarters.HQLevel = 10;
+            account.Headquarters.StaffLevel = 20;
+            account.Headquarters.Engineer!.contractRaces = 9;
         });
         Game.instance.financeManager.SetMoney(900_000, false);
         Game.instance.financeManager.SetInstantResearchTokens(9);

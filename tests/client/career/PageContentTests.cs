@@ -17,8 +17,8 @@ public class PageContentTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             account.Player[CurrencyType.Money] = 0;
-            (account.Driver(driver.itemId).State.IsWillingToRenewContract,
-                account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
+            account.Driver(driver.itemId).State.IsWillingToRenewContract = false;
+            account.Driver(driver.itemId).State.ContractRaceCount = 0;
             account.DriverNegotiationCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
             userData.UpdateDriverCooldownList([.. account.DriverNegotiationCooldowns]);
         });
@@ -47,9 +47,11 @@ public class PageContentTests : InterfaceTest
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
         Run.SampleAccount.EditAccountInBackend(account =>
-            (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime,
-                account.Headquarters.ProjectInProgress) =
-            (true, account.NowMs + 5_000, null));
+        {
+            account.Headquarters.IsUpgrading = true;
+            account.Headquarters.UpgradeTime = account.NowMs + 5_000;
+            account.Headquarters.ProjectInProgress = null;
+        });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
         var level = Factory.hqLevel;

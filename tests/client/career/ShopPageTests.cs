@@ -86,8 +86,10 @@ public class ShopPageTests : InterfaceTest
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
         Run.SampleAccount.EditAccountInBackend(account =>
-            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) =
-            (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        {
+            account.Player[CurrencyType.Money] = wantedLivery.CostMoney;
+            account.Player[CurrencyType.Tokens] = wantedLivery.PaddockTokens;
+        });
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();

@@ -380,8 +380,10 @@ public sealed class FirstRaceRecorder
             && car.timer.stops == 0)
             return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
         if (car.setup.tyreSet != _previousTyreSetsByCar[car.id])
-            (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) =
-                (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
+        {
+            if (_previousTyreSetsByCar[car.id] != null) _recordedTyreConditionsByCar[car.id] = 1;
+            _previousTyreSetsByCar[car.id] = car.setup.tyreSet;
+        }
         return _recordedTyreConditionsByCar[car.id] =
             Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond,
                 .04f);

@@ -52,10 +52,9 @@ public sealed class CameraMotionAnalyser
         }
         var behaviour = controller.GetBehaviour(controller.type);
         var shot = (car, behaviour.lookAtPoint != null);
-        var (camera, ((cameraPosition, rotation), carPosition)) =
-            (controller.GetCamera(),
-                (controller.GetCamera().SmoothedPose,
-                    car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation));
+        var camera = controller.GetCamera();
+        var (cameraPosition, rotation) = camera.SmoothedPose;
+        var carPosition = car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation;
         var ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
         var isSameShot = shot.Equals(_previousCameraShotKey) && behaviour.lookAtPoint == null;

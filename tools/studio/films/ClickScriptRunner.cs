@@ -684,8 +684,9 @@ public sealed class ClickScriptRunner(
                 !engine.IsCustom && account.CareerProgress.IsItemUnlocked(account.Content, engine)))
                 account.GiveInventoryItem(engine.ID);
             SampleCareer.MarkNewsAsRead(account);
-            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens],
-                account.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
+            account.Player[CurrencyType.Money] = 90_000;
+            account.Player[CurrencyType.Tokens] = 900;
+            account.Player[CurrencyType.InstantResearchTokens] = 5;
             Array.Fill(account.Materials.DevItems, 900);
             var level = account.Content.Championship(account.CareerProgress.Championship)!.AvgBrakesLevel;
             foreach (var department in account.Parts.PartBuilder) department.Level = level;

@@ -41,8 +41,8 @@ public static partial class ComponentGallery
         trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
         var mergeVolumeNode = new Node("Box", forest);
-        (mergeVolumeNode.Transform.LocalPosition, mergeVolumeNode.Transform.LocalScale) =
-            (new(12, .5f, 0), new(5, 2, 2));
+        mergeVolumeNode.Transform.LocalPosition = new(12, .5f, 0);
+        mergeVolumeNode.Transform.LocalScale = new(5, 2, 2);
         var volume = mergeVolumeNode.Add<SceneMergeVolume>();
         volume.Collect();
         var material = new Material("CarPaint");

@@ -65,8 +65,8 @@ public static partial class ComponentGallery
                 run.PostLapInfo(lap, tyreCondition);
             column.Add(out UIStintDataEntry stint).Height(32);
             stint.tyreIcon.SetTyre(run.tyreCompound);
-            (stint.lapsLabel.Text, stint.timeLabel.Text) =
-                ($"{run.lapCount} laps", GameUtility.GetLapTimeText(run.averageLapTime));
+            stint.lapsLabel.Text = $"{run.lapCount} laps";
+            stint.timeLabel.Text = GameUtility.GetLapTimeText(run.averageLapTime);
 
             var penalty = new PenaltyDriveThru();
             penalty.SetState(PenaltyDriveThru.PenaltyState.PenaltyGiven);
@@ -88,8 +88,8 @@ public static partial class ComponentGallery
         ui.Heading(out var next).At(16, 26, 300, 44).GetNode(out entry.activeObject);
         ui.Name(out var other, colour: TextColour.Soft).At(16, 34, 300, 24).GetNode(out entry.inactiveObject);
         ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).GetNode(out entry.noResultObject);
-        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) =
-            (AddCircuitDetails(next), AddCircuitDetails(other));
+        entry.activeCircuitDetails = AddCircuitDetails(next);
+        entry.inactiveCircuitDetails = AddCircuitDetails(other);
         entry.Setup(circuit, race == 0, race);
 
         static UIHomeScreenCircuitDetails AddCircuitDetails(Label name)

@@ -19,8 +19,8 @@ public static class SampleCareer
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
         call.Player.Get(PlayerDataKeys.GMA_DATA).LastObservedPublicBanEnd =
             DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 1));
-        (call.Player.Get(PrivateDataKeys.LoginCalendar).LastDay,
-            call.Player.Get(PrivateDataKeys.LoginCalendar).Index) = (call.Day, 1);
+        call.Player.Get(PrivateDataKeys.LoginCalendar).LastDay = call.Day;
+        call.Player.Get(PrivateDataKeys.LoginCalendar).Index = 1;
     }
 
     /// <summary>

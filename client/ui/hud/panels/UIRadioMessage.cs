@@ -106,8 +106,9 @@ public class UIRadioMessage : UIElement
         bool isReplyToOrder = false)
     {
         topicLabel.SetLocalisedText(subject);
-        (mRacingVehicle, head.Look, head.Team) =
-            (car, car.DriverOrderReceiver?.Engineer ?? car.Portrait, car.TeamColour);
+        mRacingVehicle = car;
+        head.Look = car.DriverOrderReceiver?.Engineer ?? car.Portrait;
+        head.Team = car.TeamColour;
         messageText.Text = text;
         mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
         mExpiresAtPitEntry = isCallToPits && car.DriverOrderReceiver?.HasPassedPitEntry == false;

@@ -118,8 +118,10 @@ public class UIDriverInformationHelper : Component
             case ComponentType.ERSPowerIcon:
                 SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
                 if (ERSIcon != null)
-                    (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.GetIconName(vehicle.EnergyMode),
-                        UISessionERSWidget.GetColour(vehicle.EnergyMode));
+                {
+                    ERSIcon.Name = UISessionERSWidget.GetIconName(vehicle.EnergyMode);
+                    ERSIcon.Color = UISessionERSWidget.GetColour(vehicle.EnergyMode);
+                }
                 break;
             case ComponentType.AttackModeIcon:
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);

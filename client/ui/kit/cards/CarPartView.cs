@@ -91,9 +91,11 @@ public sealed class CarPartView : UIElement
         _cameraRotation.RotationSpeed = 26;
         _cameraRotation.Enabled = false;
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
-        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier,
-                _orbitCamera.autoOrbitSpeed) =
-            (false, 90, new(4, 60), new(.12f, .08f), 0);
+        _orbitCamera.Enabled = false;
+        _orbitCamera.defaultYaw = 90;
+        _orbitCamera.pitchClamp = new(4, 60);
+        _orbitCamera.orbitSpeedModifier = new(.12f, .08f);
+        _orbitCamera.autoOrbitSpeed = 0;
         _camera.FieldOfView = 22;
         _camera.Clear = CameraBackground.Color;
         _camera.ClearColor = SKColors.Transparent;

@@ -149,9 +149,12 @@ public sealed class CarPicture : CachedGraphic
     public bool ShowsSponsors { get; set => SetAndInvalidate(ref field, value); } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) =>
-        (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number,
-            CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData()));
+    public void Show(Team team, int number)
+    {
+        Livery = TeamBadgesAndColours.LiveryOf(team);
+        Number = number;
+        Series = CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData());
+    }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -32,8 +32,8 @@ public class BuildPartsChoiceDialog : UIDialogBox
         mBuildAndRushAction = build_and_rush;
         partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part_type), level);
         partName.SetLocalisedText(CarPartInfo.NameOf(part_type));
-        (usualBuildTime.Text, halvedBuildTime.Text) =
-            (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
+        usualBuildTime.Text = GameUtility.FormatTimeSpan(time);
+        halvedBuildTime.Text = GameUtility.FormatTimeSpan(time / 2);
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);
         Open();

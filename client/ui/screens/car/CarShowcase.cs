@@ -62,8 +62,9 @@ public class CarShowcase : CarRenderWidget
     {
         if (livery == null) return;
         if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarAppearanceLookup.GetLiveryLook(livery),
-            CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery));
+        car.Livery = CarAppearanceLookup.GetLiveryLook(livery);
+        car.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
+        car.Sponsor = CarAppearanceLookup.Sponsor(livery);
         _studio.Livery = car.Livery;
     }
 

@@ -239,8 +239,9 @@ public sealed class UICustomEngine : UIElement
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}",
-            $"{engine.Data.Rel}/{engines.GetMaxReliability()}%", $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%");
+        topSpeed.Text = $"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}";
+        reliability.Text = $"{engine.Data.Rel}/{engines.GetMaxReliability()}%";
+        fuelEfficiency.Text = $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%";
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);

@@ -47,8 +47,9 @@ public class RecyclePartsDialogBox : UIDialogBox
         // them start at the label with the amount, which counts down meanwhile.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
-        (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) =
-            (amount, amount.Node, amount.Node.Add<CanvasGroup>());
+        currencyPop.currencyAmount = amount;
+        currencyPop.particleSpawnPoint = amount.Node;
+        currencyPop.currencyAmountCanvasGroup = amount.Node.Add<CanvasGroup>();
         dialog.Action(out continueButton, Texts.Continue);
     });
 

@@ -174,8 +174,8 @@ public sealed class UICarEngineModes : UIElement
         for (var slot = 0; slot < SlotCount; slot++)
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
-            (_engineModeIconsBySlot[slot].Name, _engineModeNamesBySlot[slot].Text) =
-                (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            _engineModeIconsBySlot[slot].Name = UIEngineModeIcon.GetIconName(mode);
+            _engineModeNamesBySlot[slot].Text = Localisation.Localise(SimLocalisation.GetEningeModeID(mode));
             engineModeSlots[slot].Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(_engineModeNamesBySlot[slot],
                 UIColors.instance.GetEngineModeColor(mode), Theme.TextOnLight);
             engineModeSlots[slot].SetWithoutEvent(slot == selected);

@@ -197,8 +197,10 @@ public partial class HomeScreen : UIScreen
     private void ShowCar()
     {
         if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery)
-            (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery),
-                CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
+        {
+            carImage.Livery = CarAppearanceLookup.GetLiveryLook(playerLivery);
+            carImage.Series = CarAppearanceLookup.GetBodyShapeIndex(playerLivery);
+        }
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));

@@ -75,9 +75,11 @@ public class HQScreen : UIScreen
         if (Scene is { } scene)
             scene.RainStrength = rain;
         else
-            (picture.Level, picture.Livery, picture.Series) =
-                (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery),
-                    CarAppearanceLookup.GetBodyShapeIndex(livery));
+        {
+            picture.Level = PlayersHeadquarters.hqLevel;
+            picture.Livery = CarAppearanceLookup.GetLiveryLook(livery);
+            picture.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
+        }
         avalibleEngineers.Text =
             $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         levelWidget.Setup();

@@ -51,8 +51,8 @@ public class TweetDialogBox : UIDialogBox
         engineerPortrait = speaker.engineerPortrait;
         mediaObject = speaker.mediaObject;
         mediaLogo = speaker.mediaLogo;
-        (builder, GMAHead) = (speaker.AddCharacterPortrait(ConstructionManagerPortrait, Theme.FromHex("F0A13C")),
-            speaker.AddCharacterPortrait(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5")));
+        builder = speaker.AddCharacterPortrait(ConstructionManagerPortrait, Theme.FromHex("F0A13C"));
+        GMAHead = speaker.AddCharacterPortrait(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5"));
     }
 
     public void Show(TweetQueueEntry tweet)

@@ -189,9 +189,10 @@ public class UIRankPrizes : UIElement
     /// The bonus for promotion to this group of ranks (such as silver);
     /// 0 if the player has already received it, because it is only paid once.
     /// </param>
-    public void Setup(ChampionshipData championship, int bonus) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (
-            GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)),
-            GameUtility.Money(championship.RaceEntryFee),
-            bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
+    public void Setup(ChampionshipData championship, int bonus)
+    {
+        firstPlaceReward.Text = GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship));
+        raceFee.Text = GameUtility.Money(championship.RaceEntryFee);
+        promotionBonus.Text = bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours);
+    }
 }

@@ -222,9 +222,9 @@ public class RankUpScreen : UIScreen
                 drivers[i].Setup(driver, rewards, i);
         if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
 
-        (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) =
-            (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P),
-                GameUtility.OrdinalString(rewards.Pos + 1));
+        driver1Pos.Text = GameUtility.OrdinalString(rewards.D1P);
+        driver2Pos.Text = GameUtility.OrdinalString(rewards.D2P);
+        positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         Game.instance.playerRank.SetHasFinishedRace(true);
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
         var best = ChampionshipProgress.GetBestResultForCurrentRace();

@@ -122,8 +122,10 @@ public static class TeamDriverPortraits
     {
         head.SetActive(driver != null);
         if (driver != null)
-            (head.Look, head.Team) =
-                (GetPortrait(team, driver), TeamBadgesAndColours.GetTeamColours(team).primaryColor);
+        {
+            head.Look = GetPortrait(team, driver);
+            head.Team = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
+        }
     }
 
     /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>

@@ -73,8 +73,10 @@ public class UITyreEntryFrontend : UIElement
 
     public void Setup(int inVehicleIndex, Compound inCompound, bool inIsRecommended)
     {
-        (mVehicleIndex, mCompound, mIsRecommended, mTyrePlan) = (inVehicleIndex, inCompound, inIsRecommended,
-            RaceTyrePlanner.CreatePlan(inVehicleIndex));
+        mVehicleIndex = inVehicleIndex;
+        mCompound = inCompound;
+        mIsRecommended = inIsRecommended;
+        mTyrePlan = RaceTyrePlanner.CreatePlan(inVehicleIndex);
         tyreRenderColor.Compound = (int)inCompound;
         qualifyingPower.Text = GetQualifyingBoostText(inCompound);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));

@@ -43,8 +43,11 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         Open();
         mChampionship = championship;
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
-            (copper1.Text, bronze3.Text, bronze2.Text) = (PlayerRankFormatter.Name(first),
-                PlayerRankFormatter.Name(second), PlayerRankFormatter.Name(third));
+        {
+            copper1.Text = PlayerRankFormatter.Name(first);
+            bronze3.Text = PlayerRankFormatter.Name(second);
+            bronze2.Text = PlayerRankFormatter.Name(third);
+        }
         info.Text = Localisation.Format(Texts.EndGameInfo, copper1.Text, bronze3.Text);
         EndGameDialogBox.MarkAsSeen();
     }

@@ -111,9 +111,10 @@ public partial class StoreScreen
                 else if (item.bundle?.PT is > 0 and var tokens)
                     offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
                 else if (item.bundle?.IR is > 0 and var steps)
-                    (offer.Title, offer.Text) = (
-                        $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}",
-                        Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
+                {
+                    offer.Title = $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}";
+                    offer.Text = Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
+                }
                 return offer;
             });
 

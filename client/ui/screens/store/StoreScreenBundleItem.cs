@@ -10,8 +10,10 @@ public class StoreScreenBundleItem : StoreOffer
     {
         Item = item;
         var (bundle, (currency, price)) = (item.bundle ?? new(), item.price);
-        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID),
-            StoreItemAvailability.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
+        Title = Localisation.Localise(item.CVN_ID);
+        Owned = StoreItemAvailability.IsOwnedOrBought(item);
+        OnPress = () => Buy(item);
+        Background = GetBackground(item);
         Price = new()
         {
             title = item.CVN_ID,
@@ -26,9 +28,8 @@ public class StoreScreenBundleItem : StoreOffer
         else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)
             && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item))
             EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
-        (HasCountdown, SaleEndTime) = (
-            item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen,
-            item.isOnSale ? item.saleEndTime : null);
+        HasCountdown = item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen;
+        SaleEndTime = item.isOnSale ? item.saleEndTime : null;
         List(bundle);
         Text = DescribeContents(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE)

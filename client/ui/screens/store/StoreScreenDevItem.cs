@@ -8,16 +8,16 @@ public sealed class StoreScreenDevItem : StoreOffer
         var title = Game.instance.titleDataManager;
         var rewardLook = RewardLooks.GetUpgradeMaterialLook(kind, amount);
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
-        (Title, Text) = (
-            $"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}",
-            Localisation.Localise(Texts.MaterialsOfTheDay));
+        Title =
+            $"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}";
+        Text = Localisation.Localise(Texts.MaterialsOfTheDay);
         Icon = rewardLook.Sign;
         Colour = rewardLook.Colour;
         ShouldShowGoodsInCrate = true;
         Contents = [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)];
-        (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind),
-            TitleDataManager.GetNextDailyTickTime(),
-            Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
+        Owned = Game.instance.userDataManager.HasPurchasedDevItem(kind);
+        EndTime = TitleDataManager.GetNextDailyTickTime();
+        Mark = Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100));
         if (Closed = Game.instance.storeManager.isAwaitingMaterialsForSale)
             Text = Localisation.Localise(Texts.ShelvesBeingFilled);
         Price = new()

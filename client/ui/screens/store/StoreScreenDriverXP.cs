@@ -7,8 +7,10 @@ public sealed class StoreScreenDriverXP : StoreOffer
     {
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
         Closed = !DriverCareerRules.IsMoreExperienceUseful(balancingTables, driver.itemId, driver.state);
-        (Title, Driver, Icon, Colour) =
-            (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
+        Title = driver.name;
+        Driver = DriverCardFactory.CreateCardData(driver);
+        Icon = "";
+        Colour = Theme.FromHex("D08A4A");
         if (driver.isAtMaxLevel)
             Text = Localisation.Localise(Texts.HighestLevel);
         else

@@ -103,8 +103,9 @@ public class MembershipColumn : UIElement
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient membershipPassColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (membershipPassColours,
-            Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
+        membershipPass.MetalColours = membershipPassColours;
+        membershipPass.Title = Localisation.Localise(title);
+        membershipPass.Team = UICharacterPortraitBody.GetPlayersLogo();
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);

@@ -43,8 +43,9 @@ public static class ContractFormatter
     /// </summary>
     public static void ShowPatience(SegmentedBar segments, DriverInventoryItem driver)
     {
-        (segments.Count, segments.FilledCount, segments.Color) = (GetMaxPatience(driver),
-            GetMaxPatience(driver) - driver.patience, Theme.Bad);
+        segments.Count = GetMaxPatience(driver);
+        segments.FilledCount = GetMaxPatience(driver) - driver.patience;
+        segments.Color = Theme.Bad;
         segments.Node.Rect.Width = segments.Count * 13;
     }
 

@@ -303,8 +303,8 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (promisedStaffLabel.Text, promisedCarQualityLabel.Text) =
-            (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        promisedStaffLabel.Text = contractDetails.staffSupport.Text;
+        promisedCarQualityLabel.Text = contractDetails.carQuality.Text;
         CompareWithOwnDriver(card.GetOverallRatingWithoutTeamBonuses(), card.GetStatWithoutTeamBonuses);
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }

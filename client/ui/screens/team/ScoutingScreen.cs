@@ -225,8 +225,8 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
             mMousePositionAtKeyboardSelection = Input.PointerPosition;
         }
         var hasMouseMoved = Input.PointerPosition != mMousePositionAtKeyboardSelection;
-        (mScrollOffset, mSecondsWithoutScrolling) = (scrollView.Offset,
-            scrollView.Offset == mScrollOffset ? mSecondsWithoutScrolling + Clock.Delta : 0);
+        mSecondsWithoutScrolling = scrollView.Offset == mScrollOffset ? mSecondsWithoutScrolling + Clock.Delta : 0;
+        mScrollOffset = scrollView.Offset;
         if (hasMouseMoved && mSecondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
         foreach (var row in VisibleRows.Values)
             if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused)

@@ -210,8 +210,10 @@ public class UIEngineer : Component
         GameUtility.SetActive(racesRemaningSlider, canContractRunOut);
         GameUtility.SetActive(contractExpired, races < 1);
         for (var i = 0; i < stats.Length; i++)
-            (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i),
-                UIEngineerStatBar.GetColour(engineer, i));
+        {
+            stats[i].Text = UIEngineerStatBar.FormatValue(engineer, i);
+            stats[i].Color = UIEngineerStatBar.GetColour(engineer, i);
+        }
         if (racesRemaningSlider != null)
         {
             racesRemaningSlider.Count = Math.Max(maxContractRaces, races);
