@@ -130,13 +130,30 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         var order = rules?.qualifying ?? 10;
         var grid = order switch
         {
-            11 => [.. carResults.OrderBy(car => car.Pace)],
+            11 => ReverseGrid(carResults, seed),
             12 => carResults.ToList(),
             _ => [.. carResults.OrderByDescending(car => car.Pace)],
         };
         if (order == 12) new Dice(seed, "grid").Shuffle(grid);
         for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);
         return [.. carResults.Select(car => car.Result)];
+    }
+
+    /// <summary>
+    /// A grid with the fastest computer teams at the back. Players always start in the middle, in random order.
+    /// Otherwise, a team that improves its cars would start further back, and score less than before.
+    /// </summary>
+    private static List<(PlayfabQualifyingPlayerResult Result, double Pace)> ReverseGrid(
+        List<(PlayfabQualifyingPlayerResult Result, double Pace)> carResults, ulong seed)
+    {
+        var grid = carResults.Where(car => IsComputerTeam(car.Result)).OrderBy(car => car.Pace).ToList();
+        var playerCars = carResults.Where(car => !IsComputerTeam(car.Result)).ToList();
+        new Dice(seed, "grid").Shuffle(playerCars);
+        grid.InsertRange(grid.Count / 2, playerCars);
+        return grid;
+
+        static bool IsComputerTeam(PlayfabQualifyingPlayerResult car) =>
+            ComputerTeams.TryParseTeamID(car.playfabID, out _, out _);
     }
 
     /// <summary>

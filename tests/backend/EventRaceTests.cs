@@ -149,6 +149,21 @@ public class EventRaceTests
         }
     }
 
+    [Theory]
+    [InlineData(1)]
+    [InlineData(500)]
+    public void The_strongest_start_last_in_a_reversed_grid_but_players_in_the_middle(int playersPower)
+    {
+        string[] computerCars = [.. ComputerTeams.Ids(0).SelectMany(id => new[] { id, id })];
+        var teams = ComputerTeams.Ids(0).Select((id, i) => (Id: id, Power: 100 + 30 * i))
+            .Append((Id: "player", Power: playersPower));
+        var grid = RaceFunctions.Qualify(1, new() { pitting = true, qualifying = 11 }, TyreSet.Tread.Slick,
+            teams.Select(team => (new PlayfabQualifyingPlayerData { playfabID = team.Id, tyreA = 1, tyreB = 1 },
+                new[] { team.Power, team.Power })));
+        Assert.Equal([.. computerCars[..9], "player", "player", .. computerCars[9..]],
+            grid.OrderBy(car => car.gridPos).Select(car => car.playfabID));
+    }
+
     [Fact]
     public void Each_event_uses_the_race_rules_that_fit_its_name()
     {

@@ -27,14 +27,15 @@ public static class RaceTyrePlanner
     }
 
     /// <summary>
-    /// The qualifying power that a compound adds; negative in races with a
-    /// reversed grid, where the car starts further back because of it.
+    /// The qualifying power that a compound adds; 0 in races with a
+    /// reversed grid, where players start in the middle with any tyres.
     /// </summary>
     private static int GetHelpfulQualifyingPower(Compound compound)
     {
         var session = Game.instance.sessionManager;
-        var qualifyingPower = session.GetTyreQualifyingBoost(compound);
-        return session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse) ? -qualifyingPower : qualifyingPower;
+        return session.raceRules.IsRuleActive(RuleType.Qualifying_Reverse)
+            ? 0
+            : session.GetTyreQualifyingBoost(compound);
     }
 
     /// <summary>
