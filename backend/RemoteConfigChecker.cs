@@ -104,6 +104,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0))
             CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
+        if (value is TournamentRosterData[] tournaments) CheckTournamentRulesets(tournaments);
     }
 
     private static object ReadStrictJson(string text, Type type) =>
@@ -193,6 +194,16 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
             { } invalidBallot)
             throw new JsonException(
                 $"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
+    }
+
+    /// <summary>Refuses tournaments with unknown rules, because nobody could make a pit stop in their races.</summary>
+    private void CheckTournamentRulesets(TournamentRosterData[] tournaments)
+    {
+        var rulesets = tableReader.Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData").Rulesets;
+        if (Array.Find(tournaments, tournament => !rulesets.Exists(ruleset => ruleset.id == tournament.ruleset)) is
+            { } invalidTournament)
+            throw new JsonException(
+                $"Tournament {invalidTournament.id} has the ruleset {invalidTournament.ruleset}, which doesn't exist.");
     }
 
     private static void CheckWebAddress(string? address)

@@ -275,6 +275,9 @@ public class StorageTests
     [InlineData("StatsTraits_2024.1.0", "[{ \"ID\": 7, \"BC\": true, \"B\": { \"PERF\": 1 } }]",
         "Trait 7 can't have both BC and the bonus PERF.")]
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "The file lacks the ID 1, the ID 2, the ID 3,")]
+    [InlineData("TournamentRoster_2024.1.0",
+        "[{ \"id\": 0, \"ruleset\": 2 }, { \"id\": 1 }, { \"id\": 2 }, { \"id\": 3 }]",
+        "Tournament 0 has the ruleset 2, which doesn't exist.")]
     [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }",
         "WornPartMultiplier lacks row 3,")]
     [InlineData("DailyLoginRewards_2024.1.0",
