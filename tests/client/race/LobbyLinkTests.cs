@@ -102,6 +102,18 @@ public class LobbyLinkTests
     }
 
     [Fact]
+    public void A_game_that_is_closing_takes_no_link()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var world = Engine.World.Current;
+        var file = Path.Combine(world.Options.SaveDataFolder!, "link");
+        world.Quit();
+        File.WriteAllText(file, DeeplinkListener.LinkPrefix);
+        world.RunFrames(60);
+        Assert.True(File.Exists(file));
+    }
+
+    [Fact]
     public void An_invitation_that_was_closed_without_an_answer_does_not_block_the_next_one()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);

@@ -26,7 +26,8 @@ public sealed class DeeplinkListener : Component
         while (true)
         {
             yield return Wait.Seconds(.5f);
-            if (LinkHandover.Take(profile) is { } link) OnDeeplink(link);
+            // Don't take a link while the game is closing, because it can't be followed here any more.
+            if (!World.Current.Quitting && LinkHandover.Take(profile) is { } link) OnDeeplink(link);
         }
     }
 
