@@ -102,6 +102,11 @@ public sealed class TraitGenerator
 
     public static string GetStrategyTraitId(int family, int rarityIndex) => $"MR{family + 100 * rarityIndex}";
 
+    /// <summary>
+    /// Each strategy should be among the best in some kind of race, and none the best everywhere: <c>./sim skills
+    /// --strategies</c> shows how many points each brings. Computer crews hardly ever repair a car or look at the
+    /// forecast, so the strategies for repairs help players more than that table says.
+    /// </summary>
     private void AddStrategyTraits()
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
@@ -113,20 +118,22 @@ public sealed class TraitGenerator
         AddStrategyFamily(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "QuickPatch", "RepairAtEachStop",
             "RepairAtEachStopTip", "spanner");
         AddStrategyFamily(5, "RS", [8, 12, 16], "ClutchDrill", "Starts", "StartsTip", "starts");
-        AddStrategyFamily(6, "OV", [8, 12, 16], "DiveBomb", "Overtaking", "OvertakingTip", "overtake");
-        AddStrategyFamily(7, "DF", [8, 12, 16], "ShutTheDoor", "Defending", "DefendingTip", "defend");
+        AddStrategyFamily(6, "OV", [15, 25, 35], "DiveBomb", "Overtaking", "OvertakingTip", "overtake");
+        AddStrategyFamily(7, "LAP_TIME", [0.35f, 0.5f, 0.7f], "ShutTheDoor", "LapTimeInTopThree",
+            "LapTimeInTopThreeTip",
+            "defend", new() { ["PODIUM"] = true });
         AddStrategyFamily(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "EarlyPush", "LapTimeInFirstHalf",
             "LapTimeInFirstHalfTip", "stopwatch", first);
-        AddStrategyFamily(9, "SP", [15, 22, 30], "LastLapHeroics", "RacePaceOnLastLap", "RacePaceOnLastLapTip",
+        AddStrategyFamily(9, "LAP_TIME", [1.2f, 1.6f, 2], "LastLapHeroics", "LapTimeOnLastLap", "LapTimeOnLastLapTip",
             "speed", new() { ["LAST_LAP"] = true });
         AddStrategyFamily(10, "LAP_TIME", [0.3f, 0.5f, 0.7f], "RainDancer", "LapTimeOnWetTrack",
             "LapTimeOnWetTrackTip", "rain", new() { ["WET_TRACK"] = true });
-        AddStrategyFamily(11, "SP", [8, 12, 16], "FollowTheLeader", "RacePaceBehindTeamMate",
-            "RacePaceBehindTeamMateTip", "speed", new() { ["BEHIND_TEAMMATE"] = true });
-        AddStrategyFamily(12, "TREADED_TYRE_PERF", [15, 25, 35], "GroovesThatGrip", "RainTyrePace", "RainTyrePaceTip",
+        AddStrategyFamily(11, "LAP_TIME", [0.25f, 0.35f, 0.5f], "FollowTheLeader", "LapTimeBehindTeamMate",
+            "LapTimeBehindTeamMateTip", "speed", new() { ["BEHIND_TEAMMATE"] = true });
+        AddStrategyFamily(12, "TREADED_TYRE_PERF", [6, 9, 12], "GroovesThatGrip", "RainTyrePace", "RainTyrePaceTip",
             "rain");
         AddStrategyFamily(13, "FORECASTING", [1, 2, 3], "WeatherEye", "ForecastLaps", "ForecastLapsTip", "cloud");
-        AddStrategyFamily(14, "TMOR", [2, 3, 4], "SharedSetUp", "TeamMatesRating", "TeamMatesRatingTip", "star");
+        AddStrategyFamily(14, "TMOR", [3, 4, 6], "SharedSetUp", "TeamMatesRating", "TeamMatesRatingTip", "star");
 
         void AddStrategyFamily(int number, string bonus, float[] bonusByRarity, string name, string effect, string tip,
             string icon, Dictionary<string, bool>? requiredStateByCondition = null)
