@@ -13,15 +13,6 @@ public static class CareerRaceSimulator
     public static PlayfabPlayerResults Run(GameContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
-        var headlessRace = Prepare(content, championship, race, teams, grid, seed);
-        headlessRace.RunToEnd();
-        return headlessRace.BuildResults();
-    }
-
-    /// <summary>Prepares a race of a career without running it, for callers that need to follow what happens.</summary>
-    public static HeadlessRace Prepare(GameContent content, ChampionshipData championship, int race,
-        List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
-    {
         var circuit = championship.Races[race].circuit;
         var layout = championship.Races[race].layout;
         var rules = content.Ruleset(championship.Ruleset);
@@ -58,7 +49,9 @@ public static class CareerRaceSimulator
             ],
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
-        return new HeadlessRace(design, config, seed);
+        var headlessRace = new HeadlessRace(design, config, seed);
+        headlessRace.RunToEnd();
+        return headlessRace.BuildResults();
 
         PlayfabQualifyingPlayerResult Car(string id, int car) =>
             grid.Find(entry => entry.playfabID == id && entry.carID == car)!;

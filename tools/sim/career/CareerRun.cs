@@ -10,7 +10,7 @@ namespace SimTool;
 /// </summary>
 public sealed partial class CareerRun : IDisposable
 {
-    private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
+    public const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
 
     public const int UsualRacesPerDay = 20;
 

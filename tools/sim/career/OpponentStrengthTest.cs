@@ -12,50 +12,36 @@ public static class OpponentStrengthTest
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public static void Run(int races, int ahead)
     {
-        var content = new GameContent();
+        using var matches = new SampleMatches();
         Console.WriteLine(
             "championship             places of your cars      strongest, median, weakest rival   points a race");
-        foreach (var series in content.Ladder.Series)
-        foreach (var id in series.Championships)
+        foreach (var kind in RaceKind.GetAll(matches.Content, 0).Where(kind => kind.Mode == GameModes.Championship))
         {
-            var championship = content.Championship(id)!;
             var places = new double[ComputerTeams.Count + 1, 2];
             var points = 0.0;
-            Parallel.For(0, races, new() { MaxDegreeOfParallelism = 4 }, seed =>
+            var preparedMatches = Enumerable.Range(0, races).Select(_ => matches.Create(kind, ahead)).ToArray();
+            Parallel.ForEach(preparedMatches, new() { MaxDegreeOfParallelism = 4 }, match =>
             {
-                var result = Race(content, championship, series.ID, seed, ahead);
+                var results = match.Run();
                 lock (places)
                 {
-                    foreach (var team in result.Results)
+                    for (var team = 0; team < results.Length; team++)
                     {
-                        var teamIndex = 0;
-                        if (team.ID != ChampionshipRaceBuilder.PlayerTeamId)
-                        {
-                            if (!ComputerTeams.TryParseTeamID(team.ID, out _, out var computerTeamNumber))
-                                throw new InvalidDataException(team.ID);
-                            teamIndex = 1 + ComputerTeams.GetWeakerTeamCount(id, computerTeamNumber);
-                        }
-                        places[teamIndex, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
-                        places[teamIndex, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
-                        if (teamIndex == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;
+                        var (car1, car2) = results[team];
+                        var strengthRank = 0;
+                        if (ComputerTeams.TryParseTeamID(match.GetTeamId(team), out _, out var computerTeamNumber))
+                            strengthRank = 1 + ComputerTeams.GetWeakerTeamCount(kind.Championship, computerTeamNumber);
+                        places[strengthRank, 0] += Math.Min(car1, car2) / (double)races;
+                        places[strengthRank, 1] += Math.Max(car1, car2) / (double)races;
+                        if (strengthRank == 0) points += match.GetPoints(results[team]) / (double)races;
                     }
                 }
             });
             Console.WriteLine(
-                $"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {FormatAveragePlacesOfTeam(0),20}   {FormatAveragePlacesOfTeam(9),12} {FormatAveragePlacesOfTeam(5),12} {FormatAveragePlacesOfTeam(1),12}   {points,6:0.0}");
+                $"{kind.Name,-11}{FormatAveragePlaces(0),20}   {FormatAveragePlaces(9),12} {FormatAveragePlaces(5),12} {FormatAveragePlaces(1),12}   {points,6:0.0}");
 
-            string FormatAveragePlacesOfTeam(int teamIndex) => $"{places[teamIndex, 0]:0.0} {places[teamIndex, 1]:0.0}";
-            int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.GetPoints(place);
+            string FormatAveragePlaces(int strengthRank) =>
+                $"{places[strengthRank, 0]:0.0} {places[strengthRank, 1]:0.0}";
         }
-    }
-
-    private static PlayfabPlayerResults Race(GameContent content, ChampionshipData championship, int series, int seed,
-        int ahead)
-    {
-        var race =
-            new ChampionshipRaceBuilder(content, championship, series, seed, ahead).Prepare(
-                seed % championship.Races.Count);
-        race.RunToEnd();
-        return race.BuildResults();
     }
 }
