@@ -79,6 +79,8 @@ public sealed class UpsellManager
 
     public void OnPostRace()
     {
+        // Don't count races during the tutorial. Otherwise, an offer would open right after its last step.
+        if (Game.instance.tutorialManager.tutorialsActive) return;
         mRacesComplete++;
         if (!CanShowOffer(false)) return;
         mRacesComplete = 0;

@@ -212,6 +212,32 @@ public class ShopPageTests : InterfaceTest
         }
     }
 
+    /// <summary>
+    /// The tutorial ends when a new team reaches the second series, after about as many races as lie between two offers.
+    /// </summary>
+    [Fact]
+    public void Races_during_the_tutorial_do_not_bring_the_next_offer_closer()
+    {
+        const int tutorialStepID = 49;
+        const PopupNotificationQueue.NotificationType offer = PopupNotificationQueue.NotificationType.PostRaceBundle;
+        OpenScreen(UIScreenType.StoreScreen);
+        var notifications = Game.instance.popupNotificationQueue;
+        var interval = Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval;
+        Game.instance.tutorialManager.SetNextTutorial(tutorialStepID);
+        FinishRaces(interval);
+        Game.instance.tutorialManager.SetNextTutorial(null);
+        FinishRaces(interval - 1);
+        Assert.False(notifications.IsNotificationInQueue(offer));
+        FinishRaces(1);
+        Assert.True(notifications.IsNotificationInQueue(offer));
+        notifications.RemoveNotification(offer);
+
+        static void FinishRaces(int count)
+        {
+            for (var race = 0; race < count; race++) Game.instance.upsellManager.OnPostRace();
+        }
+    }
+
     [Fact]
     public void An_expired_deal_disappears_even_if_the_backend_does_not_reply()
     {
