@@ -293,7 +293,9 @@ public sealed class PopupNotificationQueue
             case NotificationType.OpenAppBundle:
                 Game.instance.upsellManager.TryShowPopup(true);
                 break;
-            case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable():
+            // Like all offers, this one doesn't open while steps of the tutorial are left. The shop has it all the same.
+            case NotificationType.RankUpBundle when !Game.instance.tutorialManager.tutorialsActive
+                && RankUpBundleDialogBox.IsBundleAvailable():
                 Show<RankUpBundleDialogBox>(bundle => bundle.Show());
                 break;
             case NotificationType.PostRaceBundle:

@@ -238,6 +238,25 @@ public class ShopPageTests : InterfaceTest
         }
     }
 
+    /// <summary>A team that reaches the second series still has its last lesson ahead, and much else to read.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_offer_for_a_promotion_only_opens_by_itself_after_the_tutorial(bool isTutorialOver)
+    {
+        const PopupNotificationQueue.NotificationType offer = PopupNotificationQueue.NotificationType.RankUpBundle;
+        OpenScreen(UIScreenType.HomeScreen);
+        Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 3_600_000, false);
+        Assert.True(RunUntil(RankUpBundleDialogBox.IsBundleAvailable));
+        Game.instance.tutorialManager.SetNextTutorial(isTutorialOver
+            ? null
+            : HomeScreen.tutorialStepFirstSandboxFinished);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(offer);
+        Game.instance.popupNotificationQueue.ShowSpecificNotification(offer);
+        Assert.Equal(isTutorialOver, Dialogs.GetDialog<RankUpBundleDialogBox>()!.IsActive());
+        Assert.NotEmpty(StoreItemAvailability.Available(GameEnums.StoreSections.PromotionDeals));
+    }
+
     [Fact]
     public void An_expired_deal_disappears_even_if_the_backend_does_not_reply()
     {
