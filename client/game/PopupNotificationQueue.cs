@@ -56,11 +56,25 @@ public sealed class PopupNotificationQueue
 
     // ---- Waiting notifications ----
 
-    private NotificationType mNextNotification =>
-        Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next
-            ? (NotificationType)next
-            : NotificationType.Count;
+    private NotificationType mNextNotification
+    {
+        get
+        {
+            for (var type = NotificationType.InDriverHireState; type < NotificationType.Count; type++)
+                if (IsNotificationInQueue(type) && !IsPostponed(type))
+                    return type;
+            return NotificationType.Count;
+        }
+    }
 
+    /// <summary>
+    /// Whether a notification waits until the player has driven a race in his new championship. Whoever
+    /// has just reached the second series has enough to read, and doesn't need to know about rooms yet.
+    /// </summary>
+    private static bool IsPostponed(NotificationType type) => type == NotificationType.RWFAvailable
+        && Game.instance.player.playerChampionshipData.isNewInChampionship;
+
+    /// <summary>Whether a notification can be shown now.</summary>
     public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
     public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
 
@@ -75,7 +89,12 @@ public sealed class PopupNotificationQueue
         SaveSeriesUnlockNotifications(type);
     }
 
-    public void RemoveNotification(NotificationType type) => mNotificationQueue[(int)type] = 0;
+    public void RemoveNotification(NotificationType type)
+    {
+        if (!IsNotificationInQueue(type)) return;
+        mNotificationQueue[(int)type] = 0;
+        SaveSeriesUnlockNotifications(type);
+    }
 
     private void SaveSeriesUnlockNotifications(NotificationType type)
     {

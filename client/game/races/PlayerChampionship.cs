@@ -266,6 +266,9 @@ public sealed class PlayerChampionship
             ? next
             : null;
 
+    /// <summary>Whether the player has driven no race yet in the championship that he has joined.</summary>
+    public bool isNewInChampionship => firstUndrivenRaceIndex == 0;
+
     public List<int>? GetChampionshipResultsList(ChampionshipData championship) =>
         mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
 

@@ -126,6 +126,25 @@ public class StartupNotificationTests : InterfaceTest
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
+    public void Races_with_friends_are_announced_after_the_next_race_unless_the_player_has_found_their_page(
+        bool hasFoundPage)
+    {
+        var progress = Game.instance.player.playerChampionshipData;
+        var results = progress.data!.Results[progress.currentChampionship!.IDString] = [];
+        Queue.AddNotificationToQueue(Notification.RWFAvailable);
+        if (hasFoundPage) OpenScreen(UIScreenType.CreateLobbyScreen);
+
+        // The game is started again before the race.
+        var queue = new PopupNotificationQueue();
+        queue.LoadSeriesUnlockNotifications();
+        Assert.False(queue.HasUnshownNotifications);
+        results.Add(25);
+        Assert.Equal(!hasFoundPage, queue.HasUnshownNotifications);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
     public void A_player_with_unread_news_gets_no_purchase_offer(bool hasNews)
     {
         foreach (var type in new[] { Notification.News, Notification.OpenAppBundle }) Queue.RemoveNotification(type);
