@@ -238,6 +238,21 @@ public class ShopPageTests : InterfaceTest
         }
     }
 
+    [Theory]
+    [InlineData(0, false)]
+    [InlineData(1, false)]
+    [InlineData(2, true)]
+    public void The_dialogs_of_both_currencies_only_mention_sponsors_once_there_are_any(int series, bool hasSponsors)
+    {
+        Game.instance.player.playerChampionshipData.data!.Series = series;
+        var money = Dialogs.GetDialog<MoneyDialogBox>()!;
+        money.Show(MoneyDialogBox.Mode.Overview, 0);
+        var tokens = Dialogs.GetDialog<TokensDialogBox>()!;
+        tokens.Show();
+        Assert.Equal((hasSponsors, hasSponsors),
+            (money.balanceLabel.Text.Contains("sponsors"), tokens.balanceLabel.Text.Contains("sponsors")));
+    }
+
     /// <summary>A team that reaches the second series still has its last lesson ahead, and much else to read.</summary>
     [Theory]
     [InlineData(true)]

@@ -7,6 +7,7 @@ public abstract class CurrencyDialog(
     string name,
     string shortName,
     string info,
+    string infoBeforeSponsors,
     string missingAmountMessage) : UIDialogBox
 {
     private const int MaxPacks = 6, PacksPerRow = 3;
@@ -55,7 +56,10 @@ public abstract class CurrencyDialog(
         bankBalance.SetActive(missingAmount == 0 || currency == CurrencyType.Tokens);
         requiredMoney.SetActive(missingAmount > 0);
         title.SetLocalisedText(missingAmount > 0 ? shortName : name);
-        balanceLabel.Text = Localisation.Format(info, FormatAmount(Game.instance.financeManager.Get(currency)));
+        var areSponsorsUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID
+            >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
+        balanceLabel.Text = Localisation.Format(areSponsorsUnlocked ? info : infoBeforeSponsors,
+            FormatAmount(Game.instance.financeManager.Get(currency)));
         requiredMoneyLabel.Text = Localisation.Format(missingAmountMessage, FormatAmount(missingAmount));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money
                 ? GameEnums.StoreSections.Money

@@ -1,7 +1,7 @@
 using Career;
 
 public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Texts.Money, Texts.MoneyShortTitle,
-    Texts.MoneyInfo, Texts.MoneyMissing)
+    Texts.MoneyInfo, Texts.MoneyInfoBeforeSponsors, Texts.MoneyMissing)
 {
     public enum Mode { Overview, InsufficientFunds }
 

@@ -1,7 +1,7 @@
 using Career;
 
 public class TokensDialogBox() : CurrencyDialog(CurrencyType.Tokens, "token", Texts.Tokens, Texts.TokensShortTitle,
-    Texts.TokensInfo, Texts.TokensMissing)
+    Texts.TokensInfo, Texts.TokensInfoBeforeSponsors, Texts.TokensMissing)
 {
     public void Show(int missingTokens = 0) => Open(missingTokens);
 }
