@@ -252,6 +252,30 @@ public sealed class TutorialTests : IDisposable
         Assert.Equal(!done, DriverContracts.IsSigningFirstDriver);
     }
 
+    /// <summary>A team that reaches the second series has saved money, and its factory is new.</summary>
+    [Fact]
+    public void The_last_step_leads_to_the_factory()
+    {
+        const int stepBeforeLast = -1627436612;
+        using var game = StartBehindCheckpoint(stepBeforeLast, account =>
+        {
+            var progress = account.CareerProgress;
+            progress.Series = 1;
+            progress.Championship = progress.ChampInterview = account.Series.Championships[0];
+            progress.HasJoinedSeries = true;
+            account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
+        });
+        Assert.True(game.World.RunUntil(() =>
+        {
+            UIManager.instance.dialogBoxManager?.HideAll(true);
+            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step
+                && step.buttonMask.Node.Active)
+                game.World.Click(step.buttonMask.fakeButton);
+            return StartedGame.ScreenName == nameof(HQScreen);
+        }, 1_500), StartedGame.ScreenName);
+        Assert.False(Game.instance.tutorialManager.tutorialsActive);
+    }
+
     [Theory]
     [InlineData(20, 21, "TyreSelectScreen")]
     [InlineData(26, 30, "DriverScreen")]

@@ -105,6 +105,9 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
                 offer.OnBackButton();
             return true;
         }
+        if (Game.IsActive() && Game.instance.tutorialManager.tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is
+            { Node.IsSelfActive: true, continueButton: { } continueButton })
+            return Click(continueButton);
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
         if (screen is HomeScreen homeScreen) return Click(homeScreen.CareerRaceButton.Node);
         if (ClickMainButton(screen.Node) || (ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)))
