@@ -141,11 +141,12 @@ public sealed class PopupNotificationQueue
 
     /// <summary>
     /// Call when the home screen opens. <paramref name="onAllNotificationsShown"/>
-    /// runs when all notifications have been shown.
+    /// runs when all notifications have been shown, but not before the first race in a new championship.
     /// </summary>
     public void OnHomeScreenOpened(Action onAllNotificationsShown)
     {
-        mOnAllNotificationsShown = onAllNotificationsShown;
+        mOnAllNotificationsShown =
+            Game.instance.player.playerChampionshipData.isNewInChampionship ? null : onAllNotificationsShown;
         // If the player didn't finish signing a new driver, he is
         // asked again as soon as he has the money and staff for it.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverReadyToSign != null)

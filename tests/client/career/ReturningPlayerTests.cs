@@ -136,6 +136,22 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
+    /// <summary>The question whether the game may record how it is played, for example.</summary>
+    [Theory]
+    [InlineData(0, false)]
+    [InlineData(1, true)]
+    public void A_question_that_can_wait_comes_after_the_first_race_in_a_championship(int races, bool isAsked)
+    {
+        OpenScreen(UIScreenType.HomeScreen);
+        RunSeconds(1);
+        var progress = Game.instance.player.playerChampionshipData;
+        progress.data!.Results[progress.currentChampionship!.IDString] = [.. Enumerable.Repeat(25, races)];
+        var wasAsked = false;
+        Game.instance.popupNotificationQueue.OnHomeScreenOpened(() => wasAsked = true);
+        RunSeconds(1);
+        Assert.Equal(isAsked, wasAsked);
+    }
+
     [Fact]
     public void Waiting_notifications_open_one_after_the_other()
     {
