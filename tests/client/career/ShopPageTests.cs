@@ -120,6 +120,34 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.buyButton.Node.IsSelfActive);
     }
 
+    /// <summary>The shop also offers liveries for cars that the player owns but doesn't race with.</summary>
+    [Fact]
+    public void The_livery_page_says_which_car_wears_a_livery()
+    {
+        OpenScreen(UIScreenType.LiveryStoreScreen);
+        var page = (LiveryStoreScreen)Manager.currentScreen!;
+        var racedCar = CarRenderManager.instance.GetPlayerLiveryData()!.VehicleID;
+        var livery = page.liveryWidgets.Select(card => card.livery).First(livery => livery.VehicleID != racedCar);
+        Game.instance.userDataManager.vehicleOwnership.liveries.Add(livery.ID);
+        Game.instance.userDataManager.vehicleOwnership.vehicles.Add(livery.VehicleID);
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
+            account.Garage.liveries.Add(livery.ID);
+            account.Garage.vehicles.Add(livery.VehicleID);
+        });
+        page.Refresh();
+        page.liveryWidgets.First(card => card.livery == livery).toggle.On = true;
+        Assert.True(RunUntil(() => page.wearButton.Node.IsSelfActive));
+        page.wearButton.Clicked.Raise();
+        Assert.True(RunUntil(() => !page.wearButton.Node.IsSelfActive));
+        Assert.Equal($"On your {page.liveryPreview.carName.Text} in the garage", page.availabilityLabel.Text);
+
+        Game.instance.userDataManager.SetLiveryID(livery.ID);
+        CarRenderManager.instance.EquipLivery(livery.ID, null);
+        page.Refresh();
+        Assert.Equal("On your car", page.availabilityLabel.Text);
+    }
+
     [Fact]
     public void The_livery_page_works_normally_again_after_a_preview()
     {

@@ -107,11 +107,15 @@ public class LiveryStoreScreen : UIScreen
         buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery),
             () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(isCarOwned && !queued);
-        availabilityLabel.SetLocalisedText(owned && LiveryPreview.IsInUse(livery) ? Texts.OnYourCar
+        // The player may have put the livery on another of his cars than the one that he races with.
+        var onCar = livery.ID == GarageScreen.PlayerLiveryId ? Texts.OnYourCar : Texts.OnParkedCar;
+        availabilityLabel.SetLocalisedText(owned && LiveryPreview.IsInUse(livery) ? onCar
             : owned ? Texts.OwnedAlready
             : !isCarOwned ? Texts.YouNeedTheCar
             : queued ? Texts.ShopClosedInQueue
-            : "");
+            : "",
+            new StringVariableParser
+                { stringValue1 = CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "" });
     }
 
     public override void OnUpdate()
