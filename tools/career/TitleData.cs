@@ -104,7 +104,8 @@ public static class TitleData
         ["CashToTokens"] = 400,
         ["PWFPointsDistribution"] = 7,
         ["TutorialD1TyresWarningPercentage"] = 20,
-        ["TutorialD2TyresDilemmaPercentage"] = 35,
+        // The second car comes in a lap before the first one, so that it doesn't keep the crew busy.
+        ["TutorialD2TyresDilemmaPercentage"] = 75,
         ["TutorialTyresDilemmaPercentage"] = 22,
         ["StaffUnlockTier"] = 1,
         ["StrategiesUnlockTier"] = 1,

@@ -110,6 +110,37 @@ public class TutorialRaceTests
     }
 
     [Fact]
+    public void In_the_first_guided_race_the_crew_has_changed_one_cars_tyres_before_the_other_is_called_in()
+    {
+        using var run = new RaceTestFixture(hasTutorial: true);
+        var hasJoinedChampionship = false;
+        RaceTestFixture.Game.player.playerChampionshipData.JoinChampionship(
+            RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
+            () => hasJoinedChampionship = true);
+        run.RunUntil(() => hasJoinedChampionship);
+        ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
+        run.CurrentScreen<CircuitOverviewScreen>();
+        RaceTestFixture.Game.stateManager.OnContinueButton();
+        run.CurrentScreen<TyreSelectScreen>();
+        RaceTestFixture.Game.stateManager.OnContinueButton();
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        var tutorial = RaceTestFixture.Game.tutorialManager;
+        tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
+
+        TutorialDilemma? question = null;
+        run.RunUntil(() => (question = tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion) != null);
+        Assert.Equal(TutorialDilemma.SessionDilemma.Driver2TyresLow, question!.dilemmaType);
+        question.OnTutorialDilemmaCompleted();
+        // The race goes on while the player reads for the first time what he can do at a pit stop.
+        var readingEnd = Clock.Time + 6;
+        run.RunUntil(() => Clock.Time >= readingEnd);
+        Assert.True(((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[1].pitWidget.confirmPitButton
+            .Click());
+        run.RunUntil(() => tutorial.currentTutorial != null);
+        Assert.Equal([0, 1], RaceTestFixture.View.GetPlayersCars().Select(car => car.PitStopCount));
+    }
+
+    [Fact]
     public void A_tutorial_race_is_paused_while_the_player_reads_and_its_result_counts_only_once()
     {
         using var run = new RaceTestFixture(hasTutorial: true);
