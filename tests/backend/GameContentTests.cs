@@ -148,6 +148,17 @@ public class GameContentTests
         }
     }
 
+    /// <summary>Nobody has explained rain tyres to the player before that race.</summary>
+    [Fact]
+    public void A_new_teams_first_race_is_on_the_circuit_of_its_championship_where_it_rains_least()
+    {
+        var circuits =
+            Json.ReadFile<CircuitDataAsset>(ContentFolder.Path("bundles", "circuitdata", "CircuitData.json"));
+        var rainChances = Content.Championship(Content.Series(0)!.Championships[0])!.Races
+            .Select(race => circuits.Find(race.circuit, race.layout)!.RainChance).ToArray();
+        Assert.Equal(rainChances.Min(), rainChances[0]);
+    }
+
     /// <summary>
     /// If this test fails after a lap time or a race length was changed, the
     /// reason is probably the number of laps: it decides which tyres are best.
