@@ -94,9 +94,10 @@ public static class NewAccount
         {
             card.Contract = new()
                 { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaceCount };
-            // The weaker driver's contract ends three races earlier, so that the contracts
-            // don't end together and the first new driver is offered the weaker one's seat.
-            card.ContractRaceCount = id == Drivers[1] ? FirstContractRaceCount - 3 : FirstContractRaceCount;
+            // The weaker driver's contract ends five races earlier, so that the contracts don't end together
+            // and the first new driver is offered the weaker one's seat. Most teams reach the second tier two
+            // races later, where the player has enough other things to learn.
+            card.ContractRaceCount = id == Drivers[1] ? FirstContractRaceCount - 5 : FirstContractRaceCount;
         }
         return card.ToItemCustomData();
     }

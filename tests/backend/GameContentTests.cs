@@ -1,3 +1,4 @@
+using System.Text.Json.Nodes;
 using Backend;
 using Career;
 using VLTShared;
@@ -157,6 +158,27 @@ public class GameContentTests
         var rainChances = Content.Championship(Content.Series(0)!.Championships[0])!.Races
             .Select(race => circuits.Find(race.circuit, race.layout)!.RainChance).ToArray();
         Assert.Equal(rainChances.Min(), rainChances[0]);
+    }
+
+    /// <summary>
+    /// The player should know how to sign a driver by then, and not be busy with all that is new in the second tier.
+    /// </summary>
+    [Fact]
+    public void A_new_teams_first_contract_runs_out_after_the_lesson_on_signing_and_before_the_second_tier()
+    {
+        const int guidedRaceCount = 2;
+        var firstChampionships = Content.Series(0)!.Championships.ConvertAll(id => Content.Championship(id)!);
+        // An average player's cars finish sixth and tenth.
+        var points = Content.Points(firstChampionships[0].PointsDist)!;
+        var pointsPerRace = points.GetPoints(6) + points.GetPoints(10);
+        var racesInFirstTier = firstChampionships.Sum(championship =>
+            (championship.PointsForPromotion + pointsPerRace - 1) / pointsPerRace);
+        var lessonOnSigning = JsonNode.Parse(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")))!["Data"]!
+            .AsArray().Single(step => (string?)step!["Until"] == "Signed")!;
+        var racesUntilContractEnds = NewAccount.Drivers.Take(2)
+            .Min(driver => DriverCardState.Read(NewAccount.CreateDriverCardData(Content, driver, contract: true))
+                .ContractRaceCount)! - guidedRaceCount;
+        Assert.InRange(racesUntilContractEnds!.Value, (int)lessonOnSigning["AfterRaces"]! + 1, racesInFirstTier - 2);
     }
 
     /// <summary>
