@@ -63,6 +63,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     private static PlayfabPlayerResults.TeamResults RunRace(GameContent content, List<TutorialSimTeamData> opponents,
         int race, PitStopStrategy pitStopStrategy, int seed)
     {
+        var wornTyreCondition = content.RemoteConfigInts["TutorialTyresDilemmaPercentage"] / 100f;
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
         List<(string Id, TeamRaceStats Stats)> teams =
         [
@@ -107,6 +108,10 @@ public sealed class TutorialRaceCommand : ISimCommand
             RuleSet = "TwoCompounds"
         };
         var headlessRace = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(setup), config, seed);
+        // The game asks early for the second car only once, and only in the first race.
+        var secondCarMinTyreCondition = race == 1
+            ? pitStopStrategy.SecondCarMinTyreCondition
+            : Math.Min(pitStopStrategy.SecondCarMinTyreCondition, wornTyreCondition);
         headlessRace.RunToEnd(() =>
         {
             using var _ = headlessRace.Context.Enter();
@@ -116,8 +121,12 @@ public sealed class TutorialRaceCommand : ISimCommand
                     && car.setup.tyreSet.GetCondition()
                     <= (car.carID == 0
                         ? pitStopStrategy.FirstCarMinTyreCondition
-                        : pitStopStrategy.SecondCarMinTyreCondition))
+                        : secondCarMinTyreCondition))
+                {
                     car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
+                    if (car.carID == 1)
+                        secondCarMinTyreCondition = Math.Min(secondCarMinTyreCondition, wornTyreCondition);
+                }
         });
         return headlessRace.BuildResults().Results[0];
 
