@@ -200,12 +200,12 @@ public class LocalRaceTests
                 RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
-    /// <summary>Softer tyres help in qualifying, but not where all players start in the middle.</summary>
+    /// <summary>Players start behind slower cars there, where soft tyres wear out without gaining time.</summary>
     [Fact]
     public void Harder_tyres_are_recommended_for_a_reversed_grid()
     {
         using var run = new RaceTestFixture();
-        run.Race(new(5, LapCount: 7, Weather: QuickRaceWeather.Dry));
+        run.Race(new(5, LapCount: 6, Weather: QuickRaceWeather.Dry));
         var usualCompound = RaceTyrePlanner.RecommendStartCompound(0);
         RaceTestFixture.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Qualifying_Reverse);
         Assert.True(RaceTyrePlanner.RecommendStartCompound(0) > usualCompound);
