@@ -91,8 +91,8 @@ public class UILobbyMember : UIElement
         displayName.IsPlainText = true;
         // Adds the number and the icons after the team's badge, so that they are drawn in front of it. Otherwise
         // a badge with a frame, or a profile picture in its place, could cover them.
-        ui.Text(out mSlotNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
-        ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
+        ui.Text(out mSlotNumberLabel, "", TextStyles.SlantedNameLarge).At(16, 12, 40, 26);
+        ui.Icon(out hostIcon, "crown", 18).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out mBotIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
