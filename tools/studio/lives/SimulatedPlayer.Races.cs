@@ -201,7 +201,8 @@ public sealed partial class SimulatedPlayer
             default:
                 throw new InvalidDataException(setting);
         }
-        _hostChoice = (RoomLink, DescribeHostChoice());
+        // Another player may become the host later, and then has to find this choice.
+        foreach (var player in _players) player._hostChoice = (RoomLink, DescribeHostChoice());
         World.RunFrames(3);
     }
 
