@@ -118,7 +118,7 @@ public sealed class TraitGenerator
         AddStrategyFamily(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "QuickPatch", "RepairAtEachStop",
             "RepairAtEachStopTip", "spanner");
         AddStrategyFamily(5, "RS", [8, 12, 16], "ClutchDrill", "Starts", "StartsTip", "starts");
-        AddStrategyFamily(6, "OV", [15, 25, 35], "DiveBomb", "Overtaking", "OvertakingTip", "overtake");
+        AddStrategyFamily(6, "OV", [20, 35, 50], "DiveBomb", "Overtaking", "OvertakingTip", "overtake");
         AddStrategyFamily(7, "LAP_TIME", [0.35f, 0.5f, 0.7f], "ShutTheDoor", "LapTimeInTopThree",
             "LapTimeInTopThreeTip",
             "defend", new() { ["PODIUM"] = true });
