@@ -68,7 +68,7 @@ public sealed class PopupNotificationQueue
     }
 
     /// <summary>
-    /// Whether a notification waits until the player has driven a race in his new championship. Whoever
+    /// Whether a notification waits until the player has driven a race in his new championship. A player who
     /// has just reached the second series has enough to read, and doesn't need to know about rooms yet.
     /// </summary>
     private static bool IsPostponed(NotificationType type) => type == NotificationType.RWFAvailable

@@ -120,8 +120,7 @@ public sealed class TraitGenerator
         AddStrategyFamily(5, "RS", [8, 12, 16], "ClutchDrill", "Starts", "StartsTip", "starts");
         AddStrategyFamily(6, "OV", [20, 35, 50], "DiveBomb", "Overtaking", "OvertakingTip", "overtake");
         AddStrategyFamily(7, "LAP_TIME", [0.35f, 0.5f, 0.7f], "ShutTheDoor", "LapTimeInTopThree",
-            "LapTimeInTopThreeTip",
-            "defend", new() { ["PODIUM"] = true });
+            "LapTimeInTopThreeTip", "defend", new() { ["PODIUM"] = true });
         AddStrategyFamily(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "EarlyPush", "LapTimeInFirstHalf",
             "LapTimeInFirstHalfTip", "stopwatch", first);
         AddStrategyFamily(9, "LAP_TIME", [1.2f, 1.6f, 2], "LastLapHeroics", "LapTimeOnLastLap", "LapTimeOnLastLapTip",

@@ -107,9 +107,10 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
 
     private void Add(PlayerSession session, MatchCriteria criteria)
     {
-        // Whoever waits for another race is no longer in his friends' room, although his game may not have been able
-        // to say so. If he stayed in it, his friends couldn't start their race, because the room would wait for his
-        // return. Games that have logged in again also ask for the room's own race in this way; they stay in the room.
+        // A player who waits for another race is no longer in his friends' room, although his game may not have been
+        // able to say so. If he stayed in it, his friends couldn't start their race, because the room would wait for
+        // his return. Games that have logged in again also ask for the room's own race in this way; they stay in the
+        // room.
         if (criteria.Mode != GameModes.PlayWithFriends) router.RemoveFromRoom(session.PlayerId);
         if (!_groupsByCriteria.TryGetValue(criteria, out var group))
             _groupsByCriteria[criteria] = group = new() { First = server.Now };

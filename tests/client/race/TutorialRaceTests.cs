@@ -113,12 +113,7 @@ public class TutorialRaceTests
     public void In_the_first_guided_race_the_crew_has_changed_one_cars_tyres_before_the_other_is_called_in()
     {
         using var run = new RaceTestFixture(hasTutorial: true);
-        var hasJoinedChampionship = false;
-        RaceTestFixture.Game.player.playerChampionshipData.JoinChampionship(
-            RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
-            () => hasJoinedChampionship = true);
-        run.RunUntil(() => hasJoinedChampionship);
-        ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
+        StartFirstGuidedRace(run);
         run.CurrentScreen<CircuitOverviewScreen>();
         RaceTestFixture.Game.stateManager.OnContinueButton();
         run.CurrentScreen<TyreSelectScreen>();
@@ -144,13 +139,7 @@ public class TutorialRaceTests
     public void A_tutorial_race_is_paused_while_the_player_reads_and_its_result_counts_only_once()
     {
         using var run = new RaceTestFixture(hasTutorial: true);
-        var place = RaceTestFixture.Game.player.playerChampionshipData;
-        var hasJoinedChampionship = false;
-        place.JoinChampionship(
-            RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
-            () => hasJoinedChampionship = true);
-        run.RunUntil(() => hasJoinedChampionship);
-        ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
+        StartFirstGuidedRace(run);
         run.CurrentScreen<CircuitOverviewScreen>();
         RaceTestFixture.Game.stateManager.OnContinueButton();
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
@@ -228,5 +217,16 @@ public class TutorialRaceTests
         BackendClient.Send(server => server.PostRace_GetResultState(), reply => state = reply);
         run.RunUntil(() => state != null);
         Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
+    }
+
+    /// <summary>Joins the tutorial championship and opens the weekend of its first race.</summary>
+    private static void StartFirstGuidedRace(RaceTestFixture run)
+    {
+        var hasJoinedChampionship = false;
+        RaceTestFixture.Game.player.playerChampionshipData.JoinChampionship(
+            RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
+            () => hasJoinedChampionship = true);
+        run.RunUntil(() => hasJoinedChampionship);
+        ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
     }
 }

@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using VLTShared;
 
@@ -57,9 +58,11 @@ public static class CareerRaceSimulator
             grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
-    /// <summary>Runs a match as a match server would, but without any player giving orders.</summary>
-    public static PlayfabPlayerResults Run(MatchSetup match, RSPPlayerQualifyingData[] grid)
+    /// <summary>Runs a match and its qualifying as a match server would, but without orders from players.</summary>
+    public static PlayfabPlayerResults Run(MatchBackend backend, MatchSetup match)
     {
+        // Which tread suits the first laps doesn't matter, because no team has chosen its tyres.
+        var grid = backend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick);
         var headlessRace = new HeadlessRace(match.CreateSimulationConfig(), new()
         {
             playersJsonData = match.TeamsJson,

@@ -101,9 +101,7 @@ public sealed partial class CareerRun
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);
-        matchBackend.Store(match,
-            CareerRaceSimulator.Run(match,
-                matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
+        matchBackend.Store(match, CareerRaceSimulator.Run(matchBackend, match));
         Count($"{mode} race");
         return CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
     }

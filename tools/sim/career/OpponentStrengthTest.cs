@@ -15,7 +15,7 @@ public static class OpponentStrengthTest
         using var matches = new SampleMatches();
         Console.WriteLine(
             "championship             places of your cars      strongest, median, weakest rival   points a race");
-        foreach (var kind in RaceKind.GetAll(matches.Content, 0).Where(kind => kind.Mode == GameModes.Championship))
+        foreach (var kind in RaceKind.GetChampionships(matches.Content))
         {
             var places = new double[ComputerTeams.Count + 1, 2];
             var points = 0.0;

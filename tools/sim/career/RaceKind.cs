@@ -18,9 +18,7 @@ public sealed record RaceKind(
     /// <param name="series">The series in which the player enters races outside championships.</param>
     public static List<RaceKind> GetAll(GameContent content, int series) =>
     [
-        .. content.Ladder.Series.SelectMany(ladderStep => ladderStep.Championships.Select(id =>
-            new RaceKind(GetChampionshipName(content.Championship(id)!, ladderStep.ID), GameModes.Championship,
-                ladderStep.ID, id))),
+        .. GetChampionships(content),
         .. content.WeeklyEvents.EventsData.Select(entry =>
             new RaceKind(entry.name, GameModes.Event, series, Event: entry.id)),
         new("Tournament", GameModes.Tournament, series),
@@ -28,10 +26,15 @@ public sealed record RaceKind(
         new("Friends", GameModes.PlayWithFriends, series),
     ];
 
+    public static IEnumerable<RaceKind> GetChampionships(GameContent content) =>
+        content.Ladder.Series.SelectMany(ladderStep => ladderStep.Championships.Select(id =>
+            new RaceKind(GetChampionshipName(content.Championship(id)!, ladderStep.ID), GameModes.Championship,
+                ladderStep.ID, id)));
+
     /// <summary>The races of all championships. Those on the same circuit have the same name.</summary>
     public static List<RaceKind> GetAllOnCircuits(GameContent content) =>
     [
-        .. GetAll(content, 0).Where(kind => kind.Mode == GameModes.Championship)
+        .. GetChampionships(content)
             .SelectMany(kind => content.Championship(kind.Championship)!.Races
                 .Select((race, i) => kind with { Name = GetCircuitName(race), Race = i }))
             .OrderBy(kind => kind.Name, StringComparer.Ordinal)

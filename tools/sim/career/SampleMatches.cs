@@ -20,10 +20,10 @@ public sealed class SampleMatches : IDisposable
     private readonly string _playerId;
     private RaceKind? _currentKind;
 
-    public SampleMatches(int seed = 1)
+    public SampleMatches()
     {
         _clock.Hold(FirstDay);
-        _backend = new(new BackendOptions(_careerFolder) { Clock = _clock, Seed = (ulong)seed });
+        _backend = new(new BackendOptions(_careerFolder) { Clock = _clock, Seed = 1 });
         var playerId = "";
         _backend.Send(new LoginRequest(CareerRun.Login), reply => playerId = reply.PlayerId,
             error => throw new InvalidOperationException(error.ToString()));
@@ -97,10 +97,11 @@ public sealed class SampleMatch
         _server = server;
         _setup = setup;
         _teamIds = Array.ConvertAll(setup.Teams, team => team.playerPlayfabID);
-        PlayerTeam = Array.IndexOf(_teamIds, playerId);
         Teams = Array.ConvertAll(Json.Read<PlayFabTeamStats.JsonEntry[]>(setup.TeamsJson),
             team => Json.Read<TeamRaceStats>(team.RaceDeck));
-        Teams[PlayerTeam] = CreateReferenceTeam(server.Content.Championship(championshipId)!, ahead);
+        var playerTeam = Array.IndexOf(_teamIds, playerId);
+        Teams[playerTeam] = CreateReferenceTeam(Teams[(playerTeam + 1) % Teams.Length],
+            server.Content.Championship(championshipId)!, ahead);
         // The backend recognises computer teams by the beginning of their IDs.
         foreach (var team in setup.Teams) team.playerPlayfabID = $"player-{team.playerPlayfabID}";
     }
@@ -108,16 +109,13 @@ public sealed class SampleMatch
     /// <summary>The stats of the ten teams.</summary>
     public TeamRaceStats[] Teams { get; }
 
-    /// <summary>The index of the player's team.</summary>
-    public int PlayerTeam { get; }
-
     /// <summary>The team's ID in the career.</summary>
     public string GetTeamId(int team) => _teamIds[team];
 
     /// <summary>A team with the traits, pit stops and engines of another one, but with average cars and drivers.</summary>
-    private TeamRaceStats CreateReferenceTeam(ChampionshipData championship, int ahead)
+    private static TeamRaceStats CreateReferenceTeam(TeamRaceStats otherTeam, ChampionshipData championship, int ahead)
     {
-        var team = Json.Read<TeamRaceStats>(Json.Write(Teams[(PlayerTeam + 1) % Teams.Length]));
+        var team = Json.Read<TeamRaceStats>(Json.Write(otherTeam));
         team.Car1Stats.PERF = team.Car2Stats.PERF =
             (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         team.Driver1Stats = CreateDriver();
@@ -137,6 +135,9 @@ public sealed class SampleMatch
     {
         var teams = Json.Read<TeamRaceStats[]>(Json.Write(Teams));
         for (var i = 0; i < teams.Length; i++) change?.Invoke(teams[i], i);
+        var performanceRange = _server.Content.Performance[_setup.Criteria.Series].PerformanceRange;
+        foreach (var car in teams.SelectMany(team => new[] { team.Car1Stats, team.Car2Stats }))
+            car.PERF01 = RaceTeam.NormalisePerformance(car.PERF, performanceRange);
         _setup.QualifyingPowerByTeamAndCar = Array.ConvertAll(teams, team => new[]
         {
             CalculateQualifyingPower(team.Car1Stats, team.Driver1Stats!),
@@ -144,9 +145,7 @@ public sealed class SampleMatch
         });
         _setup.TeamsJson = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry
             { id = _setup.Teams[i].playerPlayfabID, B = true, RaceDeck = Json.Write(team) }));
-        // Which tread suits the first laps doesn't matter, because no team has chosen its tyres.
-        var grid = _server.Matches.Qualify(_setup, Array.ConvertAll(teams, _ => new short[2]), TyreSet.Tread.Slick);
-        var results = CareerRaceSimulator.Run(_setup, grid).Results;
+        var results = CareerRaceSimulator.Run(_server.Matches, _setup).Results;
         return Array.ConvertAll(_setup.Teams, team =>
         {
             var result = Array.Find(results, result => result.ID == team.playerPlayfabID)!;
@@ -161,11 +160,6 @@ public sealed class SampleMatch
         return table.GetPoints(places.Car1) + table.GetPoints(places.Car2);
     }
 
-    /// <summary>Also updates the car's performance within the range of its series, which the race uses.</summary>
-    private int CalculateQualifyingPower(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver)
-    {
-        car.PERF01 = RaceTeam.NormalisePerformance(car.PERF,
-            _server.Content.Performance[_setup.Criteria.Series].PerformanceRange);
-        return (int)Math.Round(100 * car.PERF01) + driver.QL;
-    }
+    private static int CalculateQualifyingPower(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver) =>
+        (int)Math.Round(100 * car.PERF01) + driver.QL;
 }

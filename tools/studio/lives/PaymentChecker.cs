@@ -34,7 +34,7 @@ public sealed class PaymentChecker
     /// <summary>Returns the call's ID, and the call without it; null if the call can't cost anything.</summary>
     private static (string Id, object Call)? Read(object request) => request switch
     {
-        // Whoever starts a new career loses all that he had.
+        // A player who starts a new career loses all that he had.
         ExecuteFunctionRequest { CallId: { } id } call
             when !call.Function.StartsWith(nameof(IAccountFunctions.ResetProgress)) =>
             (id, call with { CallId = null }),

@@ -120,7 +120,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnEnter()
     {
         base.OnEnter();
-        // Whoever has found this page needn't be told about it any more.
+        // The player has found this page, so he needn't be told about it any more.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RWFAvailable);
         // If the career is stored by this game itself, rooms and races
         // also run in this game, so it has to start a match server.
