@@ -104,7 +104,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0))
             CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
-        if (value is TournamentRosterData[] tournaments) CheckTournamentRulesets(tournaments);
+        if (value is TournamentRosterData[] tournaments) CheckTournaments(tournaments);
     }
 
     private static object ReadStrictJson(string text, Type type) =>
@@ -196,14 +196,30 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
                 $"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
     }
 
-    /// <summary>Refuses tournaments with unknown rules, because nobody could make a pit stop in their races.</summary>
-    private void CheckTournamentRulesets(TournamentRosterData[] tournaments)
+    /// <summary>
+    /// Refuses tournaments with unknown rules, circuits or points, because nobody could make a pit stop in their
+    /// races, or start them, or get a result. Without a race for each day, games would promise one for the next day.
+    /// </summary>
+    private void CheckTournaments(TournamentRosterData[] tournaments)
     {
         var rulesets = tableReader.Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData").Rulesets;
-        if (Array.Find(tournaments, tournament => !rulesets.Exists(ruleset => ruleset.id == tournament.ruleset)) is
-            { } invalidTournament)
-            throw new JsonException(
-                $"Tournament {invalidTournament.id} has the ruleset {invalidTournament.ruleset}, which doesn't exist.");
+        var circuits = tableReader.Read<CircuitDataAsset>("bundles/circuitdata/CircuitData");
+        var pointsTables = tableReader
+            .Read<SeriesAndChampionshipDataAsset>("bundles/cardbalancedata/SeriesAndChampionshipData")
+            .PointsDistribution;
+        foreach (var tournament in tournaments)
+        {
+            if (!rulesets.Exists(ruleset => ruleset.id == tournament.ruleset))
+                throw CreateError($"the ruleset {tournament.ruleset}, which doesn't exist");
+            if (!pointsTables.Exists(table => (int)table.DistributionType == tournament.pointsDistribution))
+                throw CreateError($"the pointsDistribution {tournament.pointsDistribution}, which doesn't exist");
+            if (tournament.races.Find(race => circuits.Find(race.circuit, race.layout) == null) is { } race)
+                throw CreateError($"a race on circuit {race.circuit}, layout {race.layout}, which doesn't exist");
+            if (tournament.races.Count < TournamentSchedule.RaceDayCount)
+                throw CreateError($"{tournament.races.Count} races, but needs {TournamentSchedule.RaceDayCount}");
+
+            JsonException CreateError(string mistake) => new($"Tournament {tournament.id} has {mistake}.");
+        }
     }
 
     private static void CheckWebAddress(string? address)

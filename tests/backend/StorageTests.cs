@@ -278,6 +278,15 @@ public class StorageTests
     [InlineData("TournamentRoster_2024.1.0",
         "[{ \"id\": 0, \"ruleset\": 2 }, { \"id\": 1 }, { \"id\": 2 }, { \"id\": 3 }]",
         "Tournament 0 has the ruleset 2, which doesn't exist.")]
+    [InlineData("TournamentRoster_2024.1.0",
+        "[{ \"id\": 0, \"ruleset\": 5, \"pointsDistribution\": 99 }, { \"id\": 1 }, { \"id\": 2 }, { \"id\": 3 }]",
+        "Tournament 0 has the pointsDistribution 99, which doesn't exist.")]
+    [InlineData("TournamentRoster_2024.1.0",
+        "[{ \"id\": 0, \"ruleset\": 5, \"races\": [{\"circuit\": 99}] }, { \"id\": 1 }, { \"id\": 2 }, { \"id\": 3 }]",
+        "Tournament 0 has a race on circuit 99, layout 0, which doesn't exist.")]
+    [InlineData("TournamentRoster_2024.1.0",
+        "[{ \"id\": 0, \"ruleset\": 5 }, { \"id\": 1 }, { \"id\": 2 }, { \"id\": 3 }]",
+        "Tournament 0 has 0 races, but needs 5.")]
     [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }",
         "WornPartMultiplier lacks row 3,")]
     [InlineData("DailyLoginRewards_2024.1.0",
