@@ -123,23 +123,25 @@ public class StartupNotificationTests : InterfaceTest
         }
     }
 
+    /// <summary>A friend's link leads past the page for races with friends, directly into his room.</summary>
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void Races_with_friends_are_announced_after_the_next_race_unless_the_player_has_found_their_page(
-        bool hasFoundPage)
+    [InlineData(UIScreenType.HomeScreen, true)]
+    [InlineData(UIScreenType.CreateLobbyScreen, false)]
+    [InlineData(UIScreenType.LobbyScreen, false)]
+    public void Races_with_friends_are_announced_after_the_next_race_unless_the_player_has_found_them(
+        UIScreenType visitedScreen, bool areAnnounced)
     {
         var progress = Game.instance.player.playerChampionshipData;
         var results = progress.data!.Results[progress.currentChampionship!.IDString] = [];
         Queue.AddNotificationToQueue(Notification.RWFAvailable);
-        if (hasFoundPage) OpenScreen(UIScreenType.CreateLobbyScreen);
+        OpenScreen(visitedScreen);
 
         // The game is started again before the race.
         var queue = new PopupNotificationQueue();
         queue.LoadSeriesUnlockNotifications();
         Assert.False(queue.HasUnshownNotifications);
         results.Add(25);
-        Assert.Equal(!hasFoundPage, queue.HasUnshownNotifications);
+        Assert.Equal(areAnnounced, queue.HasUnshownNotifications);
     }
 
     [Theory]

@@ -68,6 +68,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void OnEnter()
     {
         base.OnEnter();
+        // A friend's link leads directly here, so the player needn't be told about races with friends any more.
+        Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RWFAvailable);
         // Tests can open this page with sample data. It then isn't connected to a room.
         if (App.IsActive()) EnterRoom();
     }
