@@ -42,6 +42,18 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
+    public void Compensation_can_be_collected_however_many_drivers_have_retired()
+    {
+        Game.instance.titleDataManager.removedDrivers =
+            [new() { GroupId = 99, DriverIds = [.. Enumerable.Range(1, 40).Select(number => $"DC{number}")] }];
+        RemovedDrivers.CompensationAmount = 120;
+        var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
+        paid.Show();
+        RunSeconds(1);
+        Assert.InRange(paid.continueButton!.Node.Rect.ScreenPosition.Y, 0, Engine.World.Current.Height);
+    }
+
+    [Fact]
     public void The_question_about_leaving_a_lobby_closes_with_the_lobby_but_other_messages_stay_open()
     {
         var playWithFriends = PlayWithFriends.instance;

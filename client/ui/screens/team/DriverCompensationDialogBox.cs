@@ -1,8 +1,11 @@
 /// <summary>Tells the player which drivers have ended their careers, and pays him compensation in tokens.</summary>
 public class DriverCompensationDialogBox : UIDialogBox
 {
+    private const int MaxVisibleNames = 12;
+
     public Label driverNames;
     public UICurrencyPopWidget popWidget;
+    private ScrollView mNamesView = null!;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
@@ -10,7 +13,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Sign("helmet");
         dialog.Title(Texts.DriversRetiredTitle);
         dialog.Body(Texts.DriversRetiredInfo);
-        dialog.Content.Body(out driverNames, "", TextColour.Bone);
+        dialog.Content.ScrollableColumn(out mNamesView, names => names.Body(out driverNames, "", TextColour.Bone));
         dialog.Content.Add(out popWidget).Height(48);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Collect).GetFirstButton());
     });
@@ -23,10 +26,13 @@ public class DriverCompensationDialogBox : UIDialogBox
             || RemovedDrivers.CompensationAmount == 0)
             return false;
         Open();
-        driverNames.Text = string.Join("\n",
-            removedDriverGroups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
-                .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData)
-                .OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
+        var names = removedDriverGroups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
+            .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData)
+            .OfType<Career.DriverBalanceData>().Select(driver => driver.FullName).ToArray();
+        driverNames.Text = string.Join("\n", names);
+        // Lets the player scroll a long list. Otherwise, the button below it would be outside the window.
+        new PlacedElement(mNamesView.Node).Height(Math.Min(names.Length, MaxVisibleNames) * driverNames.Style.Step);
+        mNamesView.Offset = default;
         popWidget.Setup(Career.CurrencyType.Tokens, RemovedDrivers.CompensationAmount);
         continueButtonInteractable = true;
         return true;
