@@ -412,6 +412,26 @@ public class WidgetTests : InterfaceTest
         Assert.Equal("<size=99>", engine.title.VisibleText);
     }
 
+    /// <summary>The operator of a server can publish more prizes than the game's own.</summary>
+    [Fact]
+    public void The_leaderboard_shows_any_number_of_prizes()
+    {
+        var prizes = Enumerable.Range(0, 12).Select(range => new LeaderboardRewardEntry
+        {
+            positionPercStart = 8 * range, positionPercEnd = 8 * range + 8,
+            action = range < 10 ? LeaderboardRewardAction.None : LeaderboardRewardAction.Demote,
+        }).ToList();
+        Game.instance.titleDataManager.LoadTitleData(new()
+        {
+            [TitleDataManager.LEADERBOARD_REWARDS_TABLE] =
+                VLTShared.Json.Write(new Dictionary<string, List<LeaderboardRewardEntry>> { ["Bronze"] = prizes }),
+        });
+        OpenScreen(UIScreenType.LeaderboardScreen);
+        var panel = ((LeaderboardScreen)Manager.currentScreen!).rewards;
+        Assert.Equal(12, panel.entries.Count(entry => entry.Node.IsSelfActive));
+        Assert.Equal(panel.entries[10].Node.Index - 1, panel.demotionLine.Index);
+    }
+
     [Fact]
     public void A_long_list_creates_few_rows_and_hardly_allocates_memory()
     {

@@ -4,6 +4,7 @@ public class LeaderboardRewardsPanel : UIElement
     /// <summary>The height of everything but the rows: the texts above them and the margins.</summary>
     private const float HeadHeight = 72, HallOfFameHeadHeight = 154;
     private const float MaxHeight = 378, LineHeight = 18, RowGap = 4;
+    private const int MaxVisibleRows = 8;
 
     public LeaderboardRewardsPanelEntry[] entries;
     public Node promotionLine, demotionLine, seasonCountdownRow, hallOfFameInfo;
@@ -36,9 +37,12 @@ public class LeaderboardRewardsPanel : UIElement
                 hallOfFameColumn.Name(Texts.WeekPrizes);
             }, 12).GetNode(out hallOfFameInfo);
             column.Space(4);
-            entries = column.AddMany<LeaderboardRewardsPanelEntry>(8);
-            promotionLine = Line(column, Texts.MovesUp, TextColour.Good);
-            demotionLine = Line(column, Texts.MovesDown, TextColour.Bad);
+            column.ScrollableColumn(out _, rows =>
+            {
+                entries = rows.AddMany<LeaderboardRewardsPanelEntry>(MaxVisibleRows);
+                promotionLine = Line(rows, Texts.MovesUp, TextColour.Good);
+                demotionLine = Line(rows, Texts.MovesDown, TextColour.Bad);
+            }, RowGap).Grow();
         }, RowGap).Pad(20, 14, 20, 10).Fill();
     }
 
@@ -58,7 +62,7 @@ public class LeaderboardRewardsPanel : UIElement
         OnFrame();
         var brackets = Game.instance.leaderboards.GetPrizeBrackets(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
-        UIBuilder.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
+        UIBuilder.Fill(ref entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.LeagueChange > 0);
         var down = brackets.ToList().FindIndex(bracket => bracket.LeagueChange < 0);
         promotionLine.SetActive(up >= 0);
@@ -67,14 +71,13 @@ public class LeaderboardRewardsPanel : UIElement
         promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
+        var rowsHeight = (LeaderboardRewardsPanelEntry.Height + RowGap) * Math.Min(brackets.Count, MaxVisibleRows);
         if (type == LeaderboardType.HallOfFame)
-            ContentHeight = HallOfFameHeadHeight + (LeaderboardRewardsPanelEntry.Height + RowGap) * brackets.Count;
+            ContentHeight = HallOfFameHeadHeight + rowsHeight;
         else
         {
             var lineCount = (up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0);
-            ContentHeight = Math.Min(MaxHeight, HeadHeight
-                + (LeaderboardRewardsPanelEntry.Height + RowGap) * Math.Min(brackets.Count, entries.Length)
-                + (LineHeight + RowGap) * lineCount);
+            ContentHeight = Math.Min(MaxHeight, HeadHeight + rowsHeight + (LineHeight + RowGap) * lineCount);
         }
     }
 
