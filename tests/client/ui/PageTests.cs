@@ -243,4 +243,15 @@ public class PageTests : InterfaceTest
         Assert.Contains("closed", Assert.Single(new ClickScriptRunner(Run, folder.FullName).Play(scriptPath)));
         folder.Delete(recursive: true);
     }
+
+    [Fact]
+    public void The_gap_that_a_host_can_choose_between_cars_starts_at_that_of_his_tier()
+    {
+        PlayWithFriends.instance.lobbyManager.dataManager.SyncLobbyOptions(new()
+            { performanceEnabled = false, performanceNormalized = 1.5f });
+        OpenScreen(UIScreenType.PlayWithFriendsTrackSetupScreen);
+        var page = (PlayWithFriendsTrackSetupScreen)Manager.currentScreen!;
+        page.customCarPerformanceGapToggle.On = true;
+        Assert.Contains("1.5", page.carPerformanceGapLabel.Text);
+    }
 }

@@ -138,7 +138,11 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         mRaceLength = (RaceLength)race.raceLength;
         mSliderPerformanceEnabled = options.performanceEnabled;
         mVirtualSafteyCarEnabled = options.virtualSafetyCarEnabled;
-        carPerformanceGapSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
+        // While the cars match the host's tier, this option is in seconds, not in parts of the slider's range.
+        var gap = options.performanceEnabled
+            ? options.performanceNormalized
+            : options.performanceNormalized / PWFLobbyOptions.performanceMaxRange;
+        carPerformanceGapSlider.SetWithoutEvent(Math.Clamp(gap, 0, 1));
         virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
         mCircuitIndex = race.circuitName;
