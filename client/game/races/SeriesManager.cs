@@ -147,5 +147,12 @@ public static class SeriesAndChampionshipExtensions
     extension(ChampionshipRulesetData rules)
     {
         public bool UsesQualifyingPower() => rules.qualifying != (int)RuleType.Qualifying_Random;
+
+        /// <summary>
+        /// Whether more qualifying power lets a player start further ahead. In a reversed grid, it only puts
+        /// computer teams in order, and players always start in the middle.
+        /// </summary>
+        public bool RewardsQualifyingPower() =>
+            rules.UsesQualifyingPower() && rules.qualifying != (int)RuleType.Qualifying_Reverse;
     }
 }

@@ -264,6 +264,20 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     [Fact]
+    public void Tyres_promise_no_better_start_where_players_always_start_in_the_middle()
+    {
+        Run.Open(nameof(UIScreenType.TyreSelectScreen));
+        var tyres = ((TyreSelectScreen)Manager.currentScreen!).driverTyreWidgets[0];
+        Assert.True(IsPowerShown());
+        MultiplayerGame.instance.circuitDetails!.rulesetID = (short)Game.instance.titleDataManager.rulesets!
+            .Find(rules => rules.qualifying == (int)VLTShared.RaceRules.RuleType.Qualifying_Reverse)!.id;
+        tyres.SetTyre(tyres.tyreCompound);
+        Assert.False(IsPowerShown());
+
+        bool IsPowerShown() => tyres.qualifyingWidget.IsSelfActive || tyres.tyre.qualifyingPower.Node.Active;
+    }
+
+    [Fact]
     public void The_forecast_names_the_first_lap_with_different_weather()
     {
         Run.Open(nameof(UIScreenType.TyreSelectScreen));

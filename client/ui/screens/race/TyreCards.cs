@@ -19,6 +19,7 @@ public class UITyreEntryFrontend : UIElement
     private TyrePlan? mTyrePlan;
     private bool mIsRecommended;
     private Label mRecommendedLabel = null!;
+    private Node mQualifyingColumn = null!;
     private SkiaSharp.SKColor mDefaultStatColor;
 
     public Compound compound => mCompound;
@@ -50,7 +51,7 @@ public class UITyreEntryFrontend : UIElement
                 {
                     factColumn.Small(Texts.InQualifying);
                     factColumn.Heading(out qualifyingPower);
-                }, 0).Grow();
+                }, 0).Grow().GetNode(out mQualifyingColumn);
             }).Height(46);
             column.Column(speed =>
             {
@@ -79,6 +80,7 @@ public class UITyreEntryFrontend : UIElement
         mTyrePlan = RaceTyrePlanner.CreatePlan(inVehicleIndex);
         tyreRenderColor.Compound = (int)inCompound;
         qualifyingPower.Text = GetQualifyingBoostText(inCompound);
+        mQualifyingColumn.SetActive(DoTyresHelpInQualifying);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
@@ -96,6 +98,9 @@ public class UITyreEntryFrontend : UIElement
     }
 
     public bool IsRecommendedCompound() => mIsRecommended;
+
+    public static bool DoTyresHelpInQualifying =>
+        TeamBadgesAndColours.CurrentRaceRules?.RewardsQualifyingPower() ?? true;
 
     public static string GetQualifyingBoostText(Compound compound) =>
         Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0
@@ -182,8 +187,10 @@ public class UIDeckSelectTyreToggle : UIElement
             ? ""
             : Localisation.Format(Texts.WaterOf,
                 TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(inCompound)));
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange,
-            $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
+        var qualifying = UITyreEntryFrontend.DoTyresHelpInQualifying
+            ? $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}"
+            : "";
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, qualifying,
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyCardTyreBoosts(inCarIndex, inCompound);
         icon.ShowAdvantages(isQuicker, lastsLonger);

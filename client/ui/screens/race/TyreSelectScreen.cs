@@ -171,7 +171,7 @@ public class UITyreScreenTyreWidget : UIElement
         var power = mCarId == 0 ? team.Q1 : team.Q2;
         qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
         if (TeamBadgesAndColours.CurrentRaceRules is { } rules)
-            qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
+            qualifyingWidget.SetActive(rules.RewardsQualifyingPower() && power > 0);
     }
 
     /// <summary>
