@@ -11,7 +11,7 @@ public sealed class SkillEffectsCommand : ISimCommand
     public string Usage => """
         --races N          races of each kind (300)
         --kinds NAMES      only kinds whose names begin like these, such as "3A, 5, Back to Front"
-        --series N         the series in which the player enters events, tournaments and races with friends (4)
+        --series N         the series, from 1 to 7, in which the player enters events, tournaments and so on (5)
         --circuits         each circuit of the championships, instead of each kind of race
         --strategies       the best strategy cards that players can have, instead of cars and drivers
         --reliability N    the reliability of all cars, to see what helps worn ones
@@ -23,16 +23,18 @@ public sealed class SkillEffectsCommand : ISimCommand
     {
         var races = arguments.Number("races", 300);
         var nameStarts = arguments.Text("kinds", "").Split(',', StringSplitOptions.TrimEntries);
-        var series = arguments.Number("series", 4);
+        var series = arguments.Number("series", 5) - 1;
         var shouldListCircuits = arguments.Flag("circuits");
         var shouldMeasureStrategies = arguments.Flag("strategies");
         var reliability = arguments.Number("reliability");
         var columnNames = arguments.Text("only")?.Split(',', StringSplitOptions.TrimEntries);
         var maxParallelRaces = arguments.Number("cores", 2);
         arguments.RejectUnreadArguments();
+        if (races < 1) throw new CommandException("--races must be at least 1.");
 
         using var matches = new SampleMatches();
         var content = matches.Content;
+        if (content.Series(series) == null) throw new CommandException($"There is no series {series + 1}.");
         var kindsByName = (shouldListCircuits ? RaceKind.GetAllOnCircuits(content) : RaceKind.GetAll(content, series))
             .Where(kind => nameStarts.Any(start => kind.Name.StartsWith(start, StringComparison.OrdinalIgnoreCase)))
             .Where(kind => GetImprovements(kind).Count > 0)
