@@ -85,6 +85,8 @@ public sealed class SampleMatches : IDisposable
 /// <summary>
 /// A race that can be run several times, with changed teams. The computer decides for all teams. Apart from that,
 /// each counts as a player's team, so that an improvement helps each of them as much as it would help a player.
+/// "Back to Front" is therefore a race of ten players, with a random grid. A single player starts between the slower
+/// and the faster computer teams there, and gains about a quarter more from better cars and drivers.
 /// </summary>
 public sealed class SampleMatch
 {
