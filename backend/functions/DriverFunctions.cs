@@ -355,29 +355,12 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
         var version = call.Player.Get(PlayerDataKeys.REMOVED_DRIVERS);
-        var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
-            .Where(group => group.GroupId > version).ToArray();
-        float money = 0, experienceBoostCount = 0;
-        foreach (var driver in groupsOfRemovedDrivers.SelectMany(group => group.DriverIds)
-            .Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
-        {
-            var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
-            var experience = 0;
-            for (var level = 0; level < driver.State.Level; level++)
-            {
-                var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall + level)!;
-                if (experience < row.XP[level])
-                {
-                    experienceBoostCount++;
-                    experience += row.XPBoost;
-                }
-                experience -= row.XP[level];
-                money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);
-            }
-        }
+        var removedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
+            .Where(group => group.GroupId > version).SelectMany(group => group.DriverIds)
+            .Select(call.Player.Driver).OfType<Owned<DriverCardState>>()
+            .Select(driver => (driver.Item.ItemId, driver.State.Level));
         call.Player.Earn(CurrencyType.Tokens,
-            (int)MathF.Floor(money / call.Number("CashToTokens")
-                + experienceBoostCount * call.Number("DriverXPPurchaseTokensCost")));
+            DriverCareerRules.GetCompensationForRemovedDrivers(call.Content, removedDrivers, call.HeadquartersBonuses));
         Driver_UpdateRemovedDriverLevel();
         return new() { PT = call.Player.Tokens };
     }

@@ -195,57 +195,19 @@ public static class RemovedDrivers
         CompensationAmount = 0;
         if (title.removedDrivers is not { Count: > 0 } removedDriverBatches) return;
 
-        var newestRemovalBatchId = -1;
-        var money = 0;
-        var experienceBoostCount = 0;
-        foreach (var batch in removedDriverBatches)
-        {
-            newestRemovalBatchId = Math.Max(newestRemovalBatchId, batch.GroupId);
-            if (batch.GroupId <= game.userDataManager.removedDriversVersion) continue;
-            foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard)
-                .OfType<DriverInventoryItem>())
-            {
-                var (cost, neededExperienceBoostCount) = GetTrainingCostSoFar(title, driver);
-                money += cost;
-                experienceBoostCount += neededExperienceBoostCount;
-            }
-        }
-
-        var table = title.balanceDataTable;
-        CompensationAmount =
-            (int)MathF.Floor(money / (float)table.cashToTokens + experienceBoostCount * table.purchaseXPTokensCost);
+        CompensationAmount = DriverCareerRules.GetCompensationForRemovedDrivers(title.careerBalancingTables,
+            removedDriverBatches.Where(batch => batch.GroupId > game.userDataManager.removedDriversVersion)
+                .SelectMany(batch => batch.DriverIds).Select(game.inventoryManager.GetDriverCard)
+                .OfType<DriverInventoryItem>().Select(driver => (driver.itemId, driver.level)),
+            game.headquarters.bonuses);
         if (CompensationAmount != 0)
         {
             game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved);
             return;
         }
         title.removedDrivers = [];
-        if (newestRemovalBatchId > game.userDataManager.removedDriversVersion)
+        if (removedDriverBatches.Max(batch => batch.GroupId) > game.userDataManager.removedDriversVersion)
             BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
-    }
-
-    /// <summary>
-    /// What it costs to bring a driver to the level that he has reached: the money for all his
-    /// levels, and the number of experience boosts that would give him the experience for them.
-    /// </summary>
-    private static (int Money, int Boosts) GetTrainingCostSoFar(TitleDataManager title, DriverInventoryItem driver)
-    {
-        var overall = driver.GetOverallBaseStat();
-        var experience = 0;
-        var money = 0;
-        var experienceBoostCount = 0;
-        for (var level = 0; level < driver.level; level++)
-        {
-            var experienceNeeded = title.GetXPRequiredToLevelUp(level, overall + level);
-            if (experience < experienceNeeded)
-            {
-                experienceBoostCount++;
-                experience += title.GetXPBoost(overall + level);
-            }
-            experience -= experienceNeeded;
-            money += Math.Max(0, title.GetLevelUpCost(level, overall + level));
-        }
-        return (money, experienceBoostCount);
     }
 
     public static void CollectCompensation(Action? callback, Action? onFailed = null) =>

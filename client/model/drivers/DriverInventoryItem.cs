@@ -173,8 +173,6 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int GetOverallRatingWithoutTeamBonuses() => LimitRating(Mean(GetStatWithoutTeamBonuses)
         + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
-    public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
-
     /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
     public int GetOverallStatSubLevel() => SumSkills(stat => GetStat(stat)) % StatCount;
 

@@ -42,7 +42,6 @@ public sealed partial class TitleDataManager
 
     public int GetRespecCost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.Respec ?? -1;
     public int GetSkipWontSignCost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.SkipWontSign ?? -1;
-    public int GetXPBoost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XPBoost ?? -1;
     public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.GetContractTermsForOverallRating(ovr);
 
     public DevelopmentItem? GetDevelopmentItem(int type) =>

@@ -145,4 +145,32 @@ public static class DriverCareerRules
             remainingExperience -= row.XP[card.Level + reachableLevelCount++];
         return reachableLevelCount;
     }
+
+    /// <summary>
+    /// How many tokens a player gets for his drivers who are removed from the game. They are worth the money for
+    /// all their levels, and the experience boosts that would give them the experience for these levels.
+    /// </summary>
+    public static int GetCompensationForRemovedDrivers(GameContent content,
+        IEnumerable<(string ID, int Level)> removedDrivers, FrontendBonuses bonuses)
+    {
+        int money = 0, experienceBoostCount = 0;
+        foreach (var (id, reachedLevel) in removedDrivers)
+        {
+            if (content.Driver(id)?.GetOverallStat() is not { } overall) continue;
+            var experience = 0;
+            for (var level = 0; level < reachedLevel; level++)
+            {
+                var row = content.BalancingValues.GetLevelCostsForOverallRating(overall + level)!;
+                if (experience < row.XP[level])
+                {
+                    experienceBoostCount++;
+                    experience += row.XPBoost;
+                }
+                experience -= row.XP[level];
+                money += bonuses.ModifyDriverUpgradeCost(row.Price[level]);
+            }
+        }
+        return (int)MathF.Floor(money / (float)content.RemoteConfigInts["CashToTokens"]
+            + experienceBoostCount * content.RemoteConfigInts["DriverXPPurchaseTokensCost"]);
+    }
 }
