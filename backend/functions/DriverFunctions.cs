@@ -260,19 +260,13 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>
-    /// A driver's level-up costs nothing in the tutorial steps just before the one with
-    /// <see cref="LevelUpTutorialStepId"/>. <see cref="FreeLevelUpPeriodInSteps"/> is the number of these steps.
-    /// </summary>
-    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
-
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has(PlayerDataKeys.CHECKPOINT_DATA_KEY)) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
-        var last = steps.FindIndex(step => step.Id == LevelUpTutorialStepId);
+        var last = steps.FindIndex(step => step.Id == TutorialData.FreeLevelUpStepId);
         var now = steps.FindIndex(step => step.Id == call.Player.Get(PlayerDataKeys.CHECKPOINT_DATA_KEY));
-        return now < last && last - now <= FreeLevelUpPeriodInSteps;
+        return now < last && last - now <= TutorialData.FreeLevelUpPeriodInSteps;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)

@@ -7,6 +7,12 @@ namespace Career;
 /// </summary>
 public class TutorialData
 {
+    /// <summary>
+    /// While the step with this ID is among the next <see cref="FreeLevelUpPeriodInSteps"/> steps, levelling up a
+    /// driver costs nothing.
+    /// </summary>
+    public const int FreeLevelUpStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
+
     public int Id;
     public bool isActive = true;
 

@@ -1,3 +1,4 @@
+using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
@@ -9,13 +10,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
     public enum Mode { Upgrade, Respec }
 
     private const int SkillCount = (int)DriverStats.Count;
-
-    /// <summary>
-    /// The ID of the tutorial step in which the player levels up a driver. While
-    /// this step is among the next <c>FreeLevelUpPeriodInSteps</c> steps, the level
-    /// is free, and the player can't close the dialog before he has taken it.
-    /// </summary>
-    private const int tutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -81,7 +75,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
         var isLevelUpFree = mode == Mode.Upgrade
-            && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, FreeLevelUpPeriodInSteps);
+            && Game.instance.tutorialManager.IsInTutorialQueue(TutorialData.FreeLevelUpStepId,
+                TutorialData.FreeLevelUpPeriodInSteps);
         backButtonInteractable = true;
         backButtonActive = !isLevelUpFree;
         upgradeButton.showFinanceDialogBox = !isLevelUpFree;
