@@ -75,19 +75,16 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
     public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) { }
 }
 
-/// <summary>Translates the server's refusals into the errors that the pages show.</summary>
+/// <summary>
+/// Translates failures into the errors that the pages show. An error has the
+/// name of the failure after <c>Login_</c>, <c>Create_</c> or <c>Join_</c>.
+/// </summary>
 public static class LobbyErrors
 {
-    public static PlayWithFriendsError GetLobbyError(ServerLoginErrorStatus error) =>
-        (int)error is >= 0 and <= 5 ? (PlayWithFriendsError)error : PlayWithFriendsError.Login_InternalServerError;
+    public static PlayWithFriendsError GetLobbyError(ServerLoginErrorStatus error) => FindByName($"Login_{error}");
+    public static PlayWithFriendsError GetLobbyError(RSPCreateGroupStatus status) => FindByName($"Create_{status}");
+    public static PlayWithFriendsError GetLobbyError(RSPJoinGroupStatus status) => FindByName($"Join_{status}");
 
-    public static PlayWithFriendsError GetLobbyError(RSPCreateGroupStatus status) =>
-        status is >= RSPCreateGroupStatus.Failed_ServiceFull and <= RSPCreateGroupStatus.Failed_Client_ResolveTimeout
-            ? (PlayWithFriendsError)((int)status + 5)
-            : PlayWithFriendsError.Login_InternalServerError;
-
-    public static PlayWithFriendsError GetLobbyError(RSPJoinGroupStatus status) =>
-        status is >= RSPJoinGroupStatus.Failed_GroupNotFound and <= RSPJoinGroupStatus.Failed_Client_ResolveTimeout
-            ? (PlayWithFriendsError)((int)status + 8)
-            : PlayWithFriendsError.Login_InternalServerError;
+    private static PlayWithFriendsError FindByName(string name) =>
+        Enum.TryParse(name, out PlayWithFriendsError error) ? error : PlayWithFriendsError.Login_InternalServerError;
 }
