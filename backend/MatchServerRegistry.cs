@@ -7,9 +7,7 @@ namespace Backend;
 /// <summary>The running match servers, and which of them a player's game connects to.</summary>
 public sealed class MatchServerRegistry(GameServer server)
 {
-    private const string MatchServerStorageKeyPrefix = "matchserver/",
-        GameVersionSettingsKey = "VersionData",
-        RoomServersKey = "GroupsServerData";
+    private const string GameVersionSettingsKey = "VersionData", RoomServersKey = "GroupsServerData";
 
     /// <summary>
     /// A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.
@@ -47,29 +45,30 @@ public sealed class MatchServerRegistry(GameServer server)
     private string StoreReport(IDatabaseSession session, MatchServerReport report, bool isFirstReport)
     {
         var (servers, aliveServers, now) = FindServers(session);
-        var own = MatchServerStorageKeyPrefix + report.Instance;
+        var own = servers.Find(knownServer => knownServer.Report.Instance == report.Instance);
         // If the careers are in a file, don't store a report that hasn't changed.
         // Only this process would read it, and it has the report in memory.
-        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same
-            && same.Report == report)
-            return same.Letters;
-        foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
+        if (server.Storage is SqliteStorage && own?.Report == report) return own.Letters;
+        foreach (var knownServer in servers.Where(knownServer => knownServer != own))
             // Delete match servers that have been silent for a day. When a new server reports for the first
             // time, also delete the old server at its address, which it has probably replaced. If the old
             // one still runs, because two machines have the same host name, its next report adds it again.
             if ((isFirstReport && knownServer.Report.Address == report.Address)
                 || (!aliveServers.Contains(knownServer)
                     && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
-                session.Execute("DELETE FROM meta WHERE key = $1", key);
+                session.Execute("DELETE FROM meta WHERE key = $1", GetStorageKey(knownServer.Report.Instance));
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
             else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
             {
                 knownServer.At = DayAndWeekCalculator.ToMilliseconds(now);
-                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
+                session.Execute("UPDATE meta SET value = $2 WHERE key = $1",
+                    GetStorageKey(knownServer.Report.Instance), Json.Write(knownServer));
             }
-        var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
-        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance,
+        var roomCodeLetters = own is { Letters.Length: RoomCodes.ServerLetterCount }
+            ? own.Letters
+            : ChooseRoomCodeLetters(servers);
+        session.SetDatabaseMetadata(GetStorageKey(report.Instance),
             Json.Write(new RegisteredMatchServer
                 { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
@@ -91,14 +90,12 @@ public sealed class MatchServerRegistry(GameServer server)
         _localMatchServers.TryRemove(instance, out _);
         server.Storage.Transaction(session =>
         {
-            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerStorageKeyPrefix + instance);
+            session.Execute("DELETE FROM meta WHERE key = $1", GetStorageKey(instance));
             return true;
         });
     }
 
-    private static List<(string Key, RegisteredMatchServer Server)> ReadServers(IDatabaseSession session) =>
-        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'",
-            row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
+    private static string GetStorageKey(string instance) => $"matchserver/{instance}";
 
     private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) =>
         (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
@@ -109,16 +106,18 @@ public sealed class MatchServerRegistry(GameServer server)
     /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
     /// this process's own servers, the reports in its memory count, and not those in the storage.
     /// </summary>
-    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now)
-        FindServers(IDatabaseSession session)
+    private (List<RegisteredMatchServer> All, List<RegisteredMatchServer> Alive, DateTime Now) FindServers(
+        IDatabaseSession session)
     {
         var time = session.Time();
-        var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence)
+        var servers = session.Query("SELECT value FROM meta WHERE key LIKE 'matchserver/%'",
+            row => Json.Read<RegisteredMatchServer>(row.GetString(0)));
+        var now = time();
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer, now) <= MaxServerSilence)
             ? now
-            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At)
+            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.At)
                 .DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
+        return (servers, servers.FindAll(IsAlive), now);
 
         bool IsAlive(RegisteredMatchServer knownServer) =>
             _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
@@ -134,7 +133,7 @@ public sealed class MatchServerRegistry(GameServer server)
 
     public IEnumerable<MatchServerReport> FindAlive(IDatabaseSession session) => _localMatchServers.Values
         .Where(own => !IsExpired(own.At)).Select(own => own.Report)
-        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report))
+        .Concat(FindServers(session).Alive.Select(knownServer => knownServer.Report))
         .DistinctBy(report => report.Instance);
 
     /// <summary>
@@ -189,17 +188,14 @@ public sealed class MatchServerRegistry(GameServer server)
     /// <summary>
     /// Chooses the letters with which all room codes of a match server end. No two servers have the same letters.
     /// </summary>
-    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
+    private string ChooseRoomCodeLetters(List<RegisteredMatchServer> servers)
     {
-        if (servers.Find(knownServer => knownServer.Key == key).Server is
-            { Letters.Length: RoomCodes.ServerLetterCount } own)
-            return own.Letters;
         var random = server.CreateRandom();
         while (true)
         {
             var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount)
                 .Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
-            if (!servers.Exists(knownServer => knownServer.Server.Letters == roomCodeLetters)) return roomCodeLetters;
+            if (!servers.Exists(knownServer => knownServer.Letters == roomCodeLetters)) return roomCodeLetters;
         }
     }
 
@@ -213,23 +209,18 @@ public sealed class MatchServerRegistry(GameServer server)
         var key = server.TitleData.GetVersionedKey(RoomServersKey);
         // The game hasn't asked for the servers of rooms.
         if (!data.ContainsKey(key)) return data;
-        // The reports of the running servers don't contain the letters of
-        // their room codes, so these are read from the storage below.
-        var runningServerIds = FindAlive(session).Where(HasSameVersion)
-            .Select(matchServer => matchServer.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
             {
                 data =
                 [
-                    .. ReadServers(session)
-                        .Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance))
+                    .. FindServers(session).Alive.Where(knownServer => HasSameVersion(knownServer.Report))
                         .Select(knownServer => new PWFCodeResolverDataEntry
                         {
-                            code = knownServer.Server.Letters,
-                            ipv4Address = knownServer.Server.Report.Address,
-                            certificate = knownServer.Server.Report.Certificate,
+                            code = knownServer.Letters,
+                            ipv4Address = knownServer.Report.Address,
+                            certificate = knownServer.Report.Certificate,
                         })
                 ],
             }),
