@@ -119,6 +119,7 @@ public class UITutorialStep : TutorialStep
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
         gotItButton.Clicked.AddPermanent(OnTutorialComplete);
+        teamName.Submitted.AddPermanent(_ => gotItButton.Click());
         buttonMask.OnPressed = OnControlPressed;
 
         void AddBlocker(string name, out Node blocker)

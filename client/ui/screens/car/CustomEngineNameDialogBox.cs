@@ -29,6 +29,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     {
         base.OnCreate();
         nameInputField.Changed.AddPermanent(CheckName);
+        nameInputField.Submitted.AddPermanent(_ => continueButton?.Click());
     }
 
     public void Show()

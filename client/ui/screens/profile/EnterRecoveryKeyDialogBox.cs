@@ -15,6 +15,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
         dialog.Content.Input(out keyInputField, "XXXXX-XXXXX-XXXXX-XXXXX");
         AddAnswerButtons(dialog);
         keyInputField.Changed.AddPermanent(_ => continueButtonInteractable = Key != "");
+        keyInputField.Submitted.AddPermanent(_ => continueButton?.Click());
     });
 
     public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID,
