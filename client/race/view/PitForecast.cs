@@ -118,12 +118,18 @@ public readonly record struct PitLaneTimeLoss(
 /// Seconds that the car would wait until the crew has finished
 /// with its team-mate; included in <see cref="LossSeconds"/>.
 /// </param>
+/// <param name="DelayedTeamMate">
+/// The team-mate who is already called in and would have to wait until the crew has finished with this car.
+/// </param>
+/// <param name="TeamMateDelaySeconds">Seconds that this team-mate would wait.</param>
 public readonly record struct PitForecast(
     float LossSeconds,
     int Position,
     ICarView? CarAhead,
     int? LastPlaceSafeFromElimination,
-    float SecondsWaitingForCrew)
+    float SecondsWaitingForCrew,
+    ICarView? DelayedTeamMate,
+    float TeamMateDelaySeconds)
 {
     /// <summary>
     /// How much of a lap the other teams let their cars drive on worn-out tyres, because they plan in whole laps.
@@ -140,8 +146,9 @@ public readonly record struct PitForecast(
     {
         var pitLaneTimeLoss = race.PitLane;
         var secondsWaitingForCrew = GetSecondsWaitingForCrew(race, car);
-        var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car)
-            + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
+        var workSeconds = crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car);
+        var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car) + workSeconds + secondsWaitingForCrew;
+        var (delayedTeamMate, teamMateDelaySeconds) = GetTeamMateDelay(race, car, workSeconds);
         // Use 0 as the gap to the leader until it has been measured.
         var gapToLeaderAtPitExit =
             (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLaneTimeLoss);
@@ -163,7 +170,7 @@ public readonly record struct PitForecast(
         var stopLap = (int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car));
         return new(seconds, position, carAhead,
             race.GetLastPlaceSafeFromElimination(stopLap + 1) ?? race.GetLastPlaceSafeFromElimination(stopLap),
-            secondsWaitingForCrew);
+            secondsWaitingForCrew, delayedTeamMate, teamMateDelaySeconds);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -179,6 +186,24 @@ public readonly record struct PitForecast(
                 return Math.Max(0,
                     PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
         return 0;
+    }
+
+    /// <summary>
+    /// The team-mate who is already called in on the same lap and would
+    /// wait for the crew, because this car reaches the pits before him.
+    /// </summary>
+    private static (ICarView? TeamMate, float Seconds) GetTeamMateDelay(IReadOnlyRace race, ICarView car,
+        float workSeconds)
+    {
+        var stopLap = new NextPitStop(race, car).StopLap;
+        foreach (var otherCar in race.Cars)
+            if (otherCar.Team == car.Team && otherCar != car
+                && otherCar is { IsOutOfRace: false, IsGoingToPit: true, IsInPitLane: false }
+                && new NextPitStop(race, otherCar).StopLap == stopLap
+                && otherCar.GapToLeader - car.GapToLeader is > 0 and var secondsAheadOfTeamMate
+                && workSeconds + SecondsBetweenCarsInPitBox - secondsAheadOfTeamMate is >= 1 and var seconds)
+                return (otherCar, seconds);
+        return default;
     }
 
     /// <summary>
@@ -252,8 +277,11 @@ public readonly record struct PitForecast(
             intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
             stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
         });
-        return SecondsWaitingForCrew < 1
-            ? text
-            : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
+        if (SecondsWaitingForCrew >= 1)
+            return $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
+        if (DelayedTeamMate != null)
+            return $"{text} {Localisation.Format(Texts.RadioTeamMateWaits, (int)MathF.Round(TeamMateDelaySeconds),
+                DelayedTeamMate.NameInRace)}";
+        return text;
     }
 }

@@ -608,6 +608,9 @@ public sealed class CarManagementInRaceTests
         Assert.True(queued.LossSeconds > secondsLostWithoutQueue + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText(shouldRiskElimination: false));
         second.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        run.RunUntil(() => second.IsGoingToPit);
+        Assert.Contains($"{second.NameInRace} would wait",
+            PitForecast.Create(RaceTestFixture.View, first).ToRadioText(shouldRiskElimination: false));
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.RunFrame();
         Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], carsQueuedInPits);

@@ -187,7 +187,7 @@ public class UIPitOptionsWidget : UIElement
 
         // If the recommended tyres don't suit the track yet, add when they
         // will. Otherwise the player would take them for a mistake.
-        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1
+        return !advice.ShouldPostponeStop && pitForecast is { SecondsWaitingForCrew: < 1, DelayedTeamMate: null }
             && advice.DescribeWhenTyresSuitTrack(race) is { } change
                 ? $"{text} {change}"
                 : text;
