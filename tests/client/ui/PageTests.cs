@@ -227,6 +227,14 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
+    public void The_key_for_the_developers_console_does_not_cover_a_page_with_an_empty_one()
+    {
+        OpenScreen(UIScreenType.HomeScreen);
+        Run.World.TapKey(Engine.Key.KeypadMultiply);
+        Assert.False(SceneLoader.First<UIButtonConsole>()!.consoleArea.Active);
+    }
+
+    [Fact]
     public void Without_a_download_page_the_update_dialog_has_no_update_button()
     {
         Run.Open(nameof(UpdateClientDialogBox));

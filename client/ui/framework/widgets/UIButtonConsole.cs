@@ -46,7 +46,8 @@ public class UIButtonConsole : UIElement
 
     protected override void OnFrame()
     {
-        if (Input.WasPressed(toggleKey)) Toggle();
+        // Without commands, it would only cover half of the page.
+        if (mButtons.Count > 0 && Input.WasPressed(toggleKey)) Toggle();
     }
 
     public void Toggle() => consoleArea.SetActive(!consoleArea.IsSelfActive);
