@@ -403,7 +403,7 @@ internal sealed class InputState(World world)
             .Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();
         if (fields.Length != 1) return;
         SetFocus(fields[0]);
-        fields[0].Key(Key.End);
+        fields[0].MoveCaretToEnd();
     }
 
     /// <summary>
@@ -419,6 +419,7 @@ internal sealed class InputState(World world)
         if (index < 0 && back) index = 0;
         var next = controls[(index + (back ? -1 : 1) + controls.Count) % controls.Count];
         SetFocus(next);
+        (next as TextInput)?.SelectAll();
         FindScrollView(next)?.Show(next.Node);
     }
 

@@ -7,13 +7,22 @@ namespace Engine;
 /// </summary>
 public sealed class TextInput : Control
 {
+    private const float DoubleClickSeconds = .4f;
+
     private string _text = "";
     private int _caretIndex, _firstVisibleIndex;
+
+    /// <summary>The end of the selected text that isn't at the caret. If both are equal, nothing is selected.</summary>
+    private int _selectionAnchorIndex;
+
     private float _lastFieldWidth;
     private Label? _typedTextLabel;
-    private Image? _caretImage;
-    private bool _isAllTextSelected;
+    private Image? _caretImage, _selectionImage;
     private float _secondsSinceBlinkRestart;
+    private double _lastPressTime = -DoubleClickSeconds;
+
+    /// <summary>A drag over the text selects it.</summary>
+    public override bool AcceptsDrags => true;
 
     public SubscribableEvent<string> Changed { get; } = new();
 
@@ -74,22 +83,42 @@ public sealed class TextInput : Control
             if (MaxLength > 0 && value.Length > MaxLength) value = value[..MaxLength];
             if (_text == value) return;
             _text = value;
-            _caretIndex = Math.Min(_caretIndex, value.Length);
-            if (Input.FocusedControl != this) _caretIndex = value.Length;
+            MoveCaret(Input.FocusedControl == this ? Math.Min(_caretIndex, value.Length) : value.Length);
             Show();
             Changed.Raise(value);
         }
     }
 
-    protected internal override void OnPointerClick(PointerEvent pointer)
+    protected internal override void OnPointerDown(PointerEvent pointer)
     {
-        base.OnPointerClick(pointer);
+        base.OnPointerDown(pointer);
         if (!AcceptsInput || _typedTextLabel == null) return;
-        var x = _typedTextLabel.Node.Rect.ToLocal(pointer.Position).X;
-        using var font = Fonts.CreateFont(_typedTextLabel.Style);
-        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex),
-            Math.Max(0, x + _typedTextLabel.Style.Size / 4));
+        var previousCaretIndex = _caretIndex;
+        MoveCaret(FindIndexAt(pointer), Input.IsHeld(Engine.Key.Shift) && Input.FocusedControl == this);
+        Input.FocusedControl = this;
+        var isDoubleClick = Clock.RealTime - _lastPressTime < DoubleClickSeconds && _caretIndex == previousCaretIndex;
+        _lastPressTime = Clock.RealTime;
+        if (isDoubleClick)
+        {
+            MoveCaret(Skip(_caretIndex, -1, isInWord: true));
+            MoveCaret(Skip(_caretIndex, 1, isInWord: true), isSelecting: true);
+        }
         Show();
+    }
+
+    protected internal override void OnDrag(PointerEvent pointer)
+    {
+        if (Input.FocusedControl != this) return;
+        MoveCaret(FindIndexAt(pointer), isSelecting: true);
+        Show();
+    }
+
+    private int FindIndexAt(PointerEvent pointer)
+    {
+        var x = _typedTextLabel!.Node.Rect.ToLocal(pointer.Position).X;
+        using var font = Fonts.CreateFont(_typedTextLabel.Style);
+        return _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex),
+            Math.Max(0, x + _typedTextLabel.Style.Size / 4));
     }
 
     protected override void OnPress() => Input.FocusedControl = this;
@@ -97,7 +126,7 @@ public sealed class TextInput : Control
     internal void OnFocusChanged(bool on)
     {
         _secondsSinceBlinkRestart = 0;
-        _isAllTextSelected = false;
+        _selectionAnchorIndex = _caretIndex;
         if (!on) _firstVisibleIndex = 0;
         Show();
         if (!on) EditingEnded.Raise(_text);
@@ -105,8 +134,9 @@ public sealed class TextInput : Control
 
     internal override void Type(string text)
     {
-        if (_isAllTextSelected) Clear();
-        var now = _text;
+        var (start, end) = Selection;
+        var now = _text.Remove(start, end - start);
+        var caretIndex = start;
         // Pasted text may contain a letter and its accent as two characters. Normalize()
         // combines them into one, because the typeface only has accented letters. Remove
         // halves of surrogate pairs first, because Normalize() would throw an exception.
@@ -116,69 +146,114 @@ public sealed class TextInput : Control
             if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter)
                 || !Fonts.HasCharacter(typedCharacter))
                 continue;
-            var accepted = FilterCharacter?.Invoke(now, _caretIndex, typedCharacter) ?? typedCharacter;
+            var accepted = FilterCharacter?.Invoke(now, caretIndex, typedCharacter) ?? typedCharacter;
             if (accepted == '\0') continue;
-            now = now.Insert(_caretIndex, accepted.ToString());
-            _caretIndex++;
+            now = now.Insert(caretIndex, accepted.ToString());
+            caretIndex++;
         }
-        Text = now;
-        Show();
+        // If the field accepts none of the characters, the selected text stays.
+        if (caretIndex > start) SetText(now, caretIndex);
     }
 
     public void Paste()
     {
         var pastedText = ExtractValueFromPastedText?.Invoke(Clipboard.Text) ?? Clipboard.Text;
-        if (ExtractValueFromPastedText != null && pastedText.Length > 0) Clear();
+        if (ExtractValueFromPastedText != null && pastedText.Length > 0) SelectAll();
         Type(pastedText);
     }
 
-    private void Clear()
+    private void SetText(string text, int caretIndex)
     {
-        _isAllTextSelected = false;
-        _caretIndex = 0;
-        Text = "";
+        _caretIndex = caretIndex;
+        Text = text;
+        MoveCaret(_caretIndex);
+        Show();
+    }
+
+    // ---- Caret and selection ----
+
+    private (int Start, int End) Selection =>
+        (Math.Min(_caretIndex, _selectionAnchorIndex), Math.Max(_caretIndex, _selectionAnchorIndex));
+
+    internal void SelectAll()
+    {
+        _selectionAnchorIndex = 0;
+        MoveCaret(_text.Length, isSelecting: true);
+        Show();
+    }
+
+    internal void MoveCaretToEnd()
+    {
+        MoveCaret(_text.Length);
+        Show();
+    }
+
+    private void MoveCaret(int index, bool isSelecting = false)
+    {
+        _caretIndex = index;
+        if (!isSelecting) _selectionAnchorIndex = index;
+    }
+
+    /// <summary>Finds the end of the next word, or for a negative direction the start of the previous one.</summary>
+    private int FindWordEnd(int index, int direction) =>
+        Skip(Skip(index, direction, isInWord: false), direction, isInWord: true);
+
+    /// <summary>Skips characters as long as they are in a word, or as long as they are between words.</summary>
+    private int Skip(int index, int direction, bool isInWord)
+    {
+        for (;; index += direction)
+        {
+            var next = direction < 0 ? index - 1 : index;
+            if (next < 0 || next == _text.Length || char.IsLetterOrDigit(_text[next]) != isInWord) return index;
+        }
     }
 
     internal override void Key(Key key)
     {
         _secondsSinceBlinkRestart = 0;
+        var (start, end) = Selection;
+        var isControlHeld = Input.IsHeld(Engine.Key.Control);
+        var isShiftHeld = Input.IsHeld(Engine.Key.Shift);
         switch (key)
         {
-            case Engine.Key.Left:
-                _caretIndex = Math.Max(0, _caretIndex - 1);
-                break;
-            case Engine.Key.Right:
-                _caretIndex = Math.Min(_text.Length, _caretIndex + 1);
+            case Engine.Key.Left or Engine.Key.Right:
+                var direction = key == Engine.Key.Left ? -1 : 1;
+                if (isControlHeld)
+                    MoveCaret(FindWordEnd(_caretIndex, direction), isShiftHeld);
+                else if (end > start && !isShiftHeld)
+                    MoveCaret(direction < 0 ? start : end);
+                else
+                    MoveCaret(Math.Clamp(_caretIndex + direction, 0, _text.Length), isShiftHeld);
                 break;
             case Engine.Key.Home:
-                _caretIndex = 0;
+                MoveCaret(0, isShiftHeld);
                 break;
             case Engine.Key.End:
-                _caretIndex = _text.Length;
+                MoveCaret(_text.Length, isShiftHeld);
                 break;
-            case Engine.Key.Backspace when _isAllTextSelected:
-                Clear();
+            case Engine.Key.Backspace or Engine.Key.Delete:
+                if (end == start)
+                {
+                    // Without a selection, these keys delete a character, or with Ctrl a word.
+                    var step = key == Engine.Key.Backspace ? -1 : 1;
+                    var other = isControlHeld
+                        ? FindWordEnd(_caretIndex, step)
+                        : Math.Clamp(_caretIndex + step, 0, _text.Length);
+                    (start, end) = (Math.Min(_caretIndex, other), Math.Max(_caretIndex, other));
+                }
+                SetText(_text.Remove(start, end - start), start);
                 return;
-            case Engine.Key.Backspace when _caretIndex > 0:
-                _caretIndex--;
-                Text = _text.Remove(_caretIndex, 1);
-                break;
-            case Engine.Key.Delete when _isAllTextSelected:
-                Clear();
-                return;
-            case Engine.Key.Delete when _caretIndex < _text.Length:
-                Text = _text.Remove(_caretIndex, 1);
-                break;
             // Ctrl+Q selects everything, too: keys are named by their position on an
             // English keyboard, and French ones have the A where others have the Q.
-            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control):
-                _isAllTextSelected = _text.Length > 0;
+            case Engine.Key.A or Engine.Key.Q when isControlHeld:
+                SelectAll();
                 return;
-            case Engine.Key.V when Input.IsHeld(Engine.Key.Control):
+            case Engine.Key.V when isControlHeld:
                 Paste();
                 return;
-            case Engine.Key.C when Input.IsHeld(Engine.Key.Control):
-                Clipboard.Text = _text;
+            case Engine.Key.C or Engine.Key.X when isControlHeld && end > start:
+                Clipboard.Text = _text[start..end];
+                if (key == Engine.Key.X) SetText(_text.Remove(start, end - start), start);
                 return;
             case Engine.Key.Enter:
                 Submitted.Raise(_text);
@@ -188,7 +263,6 @@ public sealed class TextInput : Control
             default:
                 return;
         }
-        _isAllTextSelected = false;
         Show();
     }
 
@@ -211,21 +285,28 @@ public sealed class TextInput : Control
         if (isFocused) visibleText = visibleText[..font.BreakText(visibleText, Math.Max(availableWidth, 0) + 4)];
         _typedTextLabel.Text = visibleText;
 
-        if (!isFocused)
-        {
-            _caretImage?.Node.SetActive(false);
-            return;
-        }
-        if (_caretImage == null)
-        {
-            _caretImage = new Node("Caret", _typedTextLabel.Node).Add<Image>();
-            _caretImage.CatchesTouches = false;
-        }
+        _caretImage?.Node.SetActive(isFocused);
+        _selectionImage?.Node.SetActive(isFocused);
+        if (!isFocused) return;
+        _selectionImage ??= AddImage("Selection");
+        _caretImage ??= AddImage("Caret");
+        _selectionImage.Color = CaretColor.WithAlpha(90);
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.PlaceLeftCentre(
-            font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2,
-            _typedTextLabel.Style.Size * 1.2f);
-        _caretImage.Node.SetActive(true);
+        var (start, end) = Selection;
+        var selectionX = MeasureUpTo(start);
+        var height = _typedTextLabel.Style.Size * 1.2f;
+        _selectionImage.Node.Rect.PlaceLeftCentre(selectionX, MeasureUpTo(end) - selectionX, height);
+        _caretImage.Node.Rect.PlaceLeftCentre(MeasureUpTo(_caretIndex) - 1, 2, height);
+
+        Image AddImage(string name)
+        {
+            var image = new Node(name, _typedTextLabel.Node).Add<Image>();
+            image.CatchesTouches = false;
+            return image;
+        }
+
+        float MeasureUpTo(int index) =>
+            font.MeasureText(visibleText.AsSpan(0, Math.Clamp(index - _firstVisibleIndex, 0, visibleText.Length)));
     }
 
     protected internal override void OnFrame()

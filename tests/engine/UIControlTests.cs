@@ -323,6 +323,44 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Text_is_selected_with_keys_or_the_pointer_and_then_cut_or_replaced()
+    {
+        var field = AddControl<TextInput>(CreateScreen(), 0, 0, 400, 48);
+        field.TypedTextLabel = AddControl<Label>(field.Node, 8, 0, 384, 48);
+        field.Text = "one two three";
+        _world.TapKey(Key.Tab);
+        _world.TapKey(Key.End);
+        TapKeyWith(Key.Control, Key.Left);
+        TapKeyWith(Key.Shift, Key.Home);
+        TapKeyWith(Key.Control, Key.X);
+        Assert.Equal(("three", "one two "), (field.Text, Clipboard.Text));
+        _world.TapKey(Key.End);
+        TapKeyWith(Key.Control, Key.V);
+        TapKeyWith(Key.Control, Key.Backspace);
+        Assert.Equal("threeone ", field.Text);
+
+        // A double click selects the word under the pointer, even at the edge of its first letter.
+        field.Text = "one WWW";
+        using var font = Fonts.CreateFont(field.TypedTextLabel.Style);
+        for (var i = 0; i < 2; i++) _world.Click(9 + font.MeasureText("one "), 24);
+        _world.Type("two");
+        _world.RunFrame();
+        Assert.Equal("one two", field.Text);
+        _world.RunFrames(15);
+        _world.DragPointer(380, 24, 8, 24);
+        _world.Type("four");
+        _world.RunFrame();
+        Assert.Equal("four", field.Text);
+
+        void TapKeyWith(Key heldKey, Key key)
+        {
+            _world.PressKey(heldKey);
+            _world.TapKey(key);
+            _world.ReleaseKey(heldKey);
+        }
+    }
+
+    [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
         var page = CreateScreen();
