@@ -28,7 +28,11 @@ public class TeamNameDialogBox : UIElement
             (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
     }
 
-    protected override void OnCreate() => nameInputField.Changed.AddPermanent(OnNameChanged);
+    protected override void OnCreate()
+    {
+        nameInputField.Changed.AddPermanent(OnNameChanged);
+        nameInputField.Submitted.AddPermanent(_ => purchaseButton.button.Click());
+    }
 
     public void Show()
     {
