@@ -243,6 +243,21 @@ internal sealed class InputState(World world)
         else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control
             && world.CanClick(control.Node))
             control.HandlePlayerPress();
+        else if (key == Key.Enter && !isRepeated) FindOnlyAnswer()?.HandlePlayerPress();
+    }
+
+    /// <summary>
+    /// Finds the control that Enter presses without the focus: a main button, such as "Continue" below
+    /// some news. Null if there are other buttons to choose from, or if this one has only just appeared.
+    /// </summary>
+    private Button? FindOnlyAnswer()
+    {
+        var buttons = FindReachableControls().OfType<Button>()
+            .Where(button => button.EnterKeyRole != EnterKeyRole.Ignored).ToArray();
+        return buttons is [{ EnterKeyRole: EnterKeyRole.Main } button] && world.CanClick(button.Node)
+            && VisibleTime - button.AppearanceTime >= SecondsUntilNewControlClickable
+                ? button
+                : null;
     }
 
     private PointerEvent At(Vector2 point)

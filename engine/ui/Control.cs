@@ -203,9 +203,27 @@ public abstract class Control : PointerTarget
     private void UpdateDisabledLook() => VisualState.Set(disabled: !_isInteractable);
 }
 
+/// <summary>
+/// What a button means for the Enter key while no control has the focus. Enter
+/// then presses the main button, unless there is another one to choose.
+/// </summary>
+public enum EnterKeyRole
+{
+    /// <summary>The player may want this button, so Enter doesn't press the main one beside it.</summary>
+    Choice,
+
+    /// <summary>The button that leads on, such as "Continue".</summary>
+    Main,
+
+    /// <summary>Doesn't count as a choice, and is never pressed by Enter: a cross, a price or the wallet.</summary>
+    Ignored,
+}
+
 public sealed class Button : Control
 {
     public SubscribableEvent Clicked { get; } = new();
+
+    public EnterKeyRole EnterKeyRole { get; set; }
 
     protected override void OnPress() => Clicked.Raise();
 }

@@ -361,6 +361,25 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Enter_presses_the_main_button_unless_there_is_another_one_to_choose()
+    {
+        var (screen, clickCount) = (CreateScreen(), 0);
+        var main = AddControl<Button>(screen, 0, 0);
+        main.EnterKeyRole = EnterKeyRole.Main;
+        main.Clicked.Add(() => clickCount++);
+        AddControl<Button>(screen, 100, 0).EnterKeyRole = EnterKeyRole.Ignored;
+        // The player can't have seen the button yet.
+        _world.TapKey(Key.Enter);
+        Assert.Equal(0, clickCount);
+        _world.RunFrames(10);
+        _world.TapKey(Key.Enter);
+        Assert.Equal(1, clickCount);
+        AddControl<Button>(screen, 200, 0);
+        _world.TapKey(Key.Enter);
+        Assert.Equal(1, clickCount);
+    }
+
+    [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
         var page = CreateScreen();

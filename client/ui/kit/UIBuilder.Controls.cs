@@ -18,6 +18,7 @@ public sealed partial class UIBuilder
         row.CrossAxisAlignment = Align.Centre;
         row.ShouldStretchChildren = false;
         var isMain = kind == ButtonKind.Main;
+        if (isMain) button.EnterKeyRole = EnterKeyRole.Main;
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
         if (icon.Length > 0)
@@ -77,6 +78,7 @@ public sealed partial class UIBuilder
     public PlacedElement Pay(out Button button, string text = "", bool isMain = false)
     {
         var element = Put("Pay", out button);
+        button.EnterKeyRole = EnterKeyRole.Ignored;
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         var row = element.Node.Add<HorizontalGroup>();

@@ -135,7 +135,9 @@ public sealed class DialogFrame
     {
         // Keeps a title that is beside the button clear of its cross.
         if (_title is { Index: 0 }) _title.GetOrAdd<LayoutElement>().MaxWidth = _width - Theme.Margin * 2 - 24;
-        return Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();
+        var cross = Panel.IconButton(out button, "close", 48, ButtonKind.Borderless);
+        button.EnterKeyRole = EnterKeyRole.Ignored;
+        return cross.Right(8, 8, 48, 48).IgnoreLayout();
     }
 
     /// <summary>

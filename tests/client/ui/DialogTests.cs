@@ -24,6 +24,18 @@ public class DialogTests : InterfaceTest
         Assert.False(ConfirmationDialog.IsActive());
     }
 
+    [Theory]
+    [InlineData("", false)]
+    [InlineData("No", true)]
+    public void Enter_closes_a_notice_but_does_not_answer_a_question(string cancel, bool staysOpen)
+    {
+        OpenScreen(UIScreenType.HomeScreen);
+        ConfirmationDialog.Show(null, cancel, () => { }, "Yes", "Sell the car?", "Sell?");
+        RunSeconds(1);
+        Run.World.TapKey(Engine.Key.Enter);
+        Assert.Equal(staysOpen, ConfirmationDialog.IsActive());
+    }
+
     /// <summary>
     /// The countdown to a race closes all dialogs, even while a change of the player's balance
     /// is still being counted on screen. After that, no dialog with news may open.

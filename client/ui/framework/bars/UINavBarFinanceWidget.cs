@@ -15,6 +15,7 @@ public abstract class UIWalletBox : UIElement
     protected Button LayoutWalletBox(UIBuilder ui, Action<UIBuilder> layoutContents)
     {
         var button = ui.Node.Add<Button>();
+        button.EnterKeyRole = EnterKeyRole.Ignored;
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
         row.PaddingLeft = 13;

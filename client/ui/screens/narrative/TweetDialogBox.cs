@@ -45,7 +45,8 @@ public class TweetDialogBox : UIDialogBox
             }, 16, Align.End).Height(60);
             traitSlots = [.. traits.Select(trait => trait.Node)];
             senderName.IsPlainText = senderHandle.IsPlainText = true;
-            backButtons = [continueButton!];
+            continueButton!.EnterKeyRole = EnterKeyRole.Main;
+            backButtons = [continueButton];
         });
         driverPortrait = speaker.driverPortrait;
         engineerPortrait = speaker.engineerPortrait;

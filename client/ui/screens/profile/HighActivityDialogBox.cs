@@ -6,6 +6,8 @@ public class HighActivityDialogBox : UIDialogBox
         dialog.Title(Texts.LoginQueueTitle);
         dialog.Body(Texts.LoginQueueInfo);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.LeaveQueue).GetFirstButton());
+        // Nobody who gets impatient and presses Enter should lose his place.
+        continueButton!.EnterKeyRole = EnterKeyRole.Choice;
     });
 
     private Action? _onLeaveQueue;
