@@ -243,7 +243,34 @@ internal sealed class InputState(World world)
         else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control
             && world.CanClick(control.Node))
             control.HandlePlayerPress();
-        else if (key == Key.Enter && !isRepeated) FindOnlyAnswer()?.HandlePlayerPress();
+        else if (key == Key.Enter && !isRepeated)
+            FindOnlyAnswer()?.HandlePlayerPress();
+        else if (key is Key.PageUp or Key.PageDown or Key.Home or Key.End && FindListForKeys() is { } list)
+        {
+            list.ScrollByKey(key);
+            // A key that scrolls a list doesn't also move the camera.
+            Keys.Remove(key);
+        }
+    }
+
+    /// <summary>
+    /// Finds the list that the page keys scroll: that of the focused control, the one under the pointer, or else the
+    /// largest one in view. Null if the middle of the window shows a 3D scene, because these keys may move its camera.
+    /// </summary>
+    private ScrollView? FindListForKeys()
+    {
+        if (FocusedControl is { } control && FindScrollView(control) is { CanScroll: true } focusedList)
+            return focusedList;
+        if (world.Canvases.FindTouchedNode(Position)?.FindInSelfOrAncestors<ScrollView>() is
+            { CanScroll: true } hoveredList)
+            return hoveredList;
+        if (world.ActiveSceneComponents.Cameras.Count > 0
+            && world.Canvases.FindTouchedNode(new(world.Width / 2f, world.Height / 2f)) == null)
+            return null;
+        return world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot)
+            .SelectMany(canvas => canvas.Node.GetAllBelow<ScrollView>(shouldIncludeInactive: false))
+            .Where(list => list.CanScroll && world.CanClick(list.Node))
+            .MaxBy(list => list.Node.Rect.Width * list.Node.Rect.Height);
     }
 
     /// <summary>

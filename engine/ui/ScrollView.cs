@@ -255,6 +255,24 @@ public sealed class ScrollView : PointerTarget
             _remainingWheelDistance.X -= pointer.WheelNotches * ScrollDistancePerNotch;
     }
 
+    private Vector2 Direction => Vertical ? Vector2.UnitY : Vector2.UnitX;
+
+    internal bool CanScroll => Running && Range * Direction != default;
+
+    /// <summary>Scrolls almost as far as the view is long, or to one of the ends.</summary>
+    internal void ScrollByKey(Key key)
+    {
+        var page = Node.Rect.Size * .9f;
+        _velocity = default;
+        _remainingWheelDistance = Direction * key switch
+        {
+            Key.PageUp => _remainingWheelDistance - page,
+            Key.PageDown => _remainingWheelDistance + page,
+            Key.Home => -Range,
+            _ => Range,
+        };
+    }
+
     protected internal override void OnLateFrame()
     {
         if (_content == null) return;

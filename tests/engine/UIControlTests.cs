@@ -164,6 +164,20 @@ public class UIControlTests : IDisposable
         Assert.Equal(0, view.NormalizedPosition.Y, 0.001f);
     }
 
+    [Fact]
+    public void The_page_keys_scroll_the_list_in_view()
+    {
+        var view = AddControl<ScrollView>(CreateScreen(), 0, 0, 300, 200);
+        view.Content.Rect.Height = 1000;
+        AddControl<Image>(view.Content, 0, 0, 300, 1000);
+        foreach (var (key, offset) in new[] { (Key.PageDown, 180), (Key.End, 800), (Key.PageUp, 620), (Key.Home, 0) })
+        {
+            _world.TapKey(key);
+            _world.RunFrames(40);
+            Assert.Equal(offset, view.Offset.Y, 1f);
+        }
+    }
+
     /// <summary>
     /// When the height of a list shrinks, the list scrolls so that the selected entry stays
     /// visible, unless the player had scrolled the selected entry out of sight.
