@@ -461,7 +461,7 @@ internal sealed class InputState(World world)
         if (index < 0 && back) index = 0;
         var next = controls[(index + (back ? -1 : 1) + controls.Count) % controls.Count];
         SetFocus(next);
-        (next as TextInput)?.SelectAll();
+        if (next is TextInput { HasFixedCaret: false } field) field.SelectAll();
         FindScrollView(next)?.Show(next.Node);
     }
 

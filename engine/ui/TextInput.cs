@@ -36,6 +36,12 @@ public sealed class TextInput : Control
     public int MaxLength { get; set; }
 
     /// <summary>
+    /// Whether the caret always stays at the end. For fields that draw
+    /// each character in a box of its own, where no caret is visible.
+    /// </summary>
+    public bool HasFixedCaret { get; set; }
+
+    /// <summary>
     /// Checks each character that is typed or pasted. Receives the text so far, the
     /// position and the character; returns the character to insert, or '\0' for none.
     /// </summary>
@@ -190,8 +196,8 @@ public sealed class TextInput : Control
 
     private void MoveCaret(int index, bool isSelecting = false)
     {
-        _caretIndex = index;
-        if (!isSelecting) _selectionAnchorIndex = index;
+        _caretIndex = HasFixedCaret ? _text.Length : index;
+        if (!isSelecting) _selectionAnchorIndex = _caretIndex;
     }
 
     /// <summary>Finds the end of the next word, or for a negative direction the start of the previous one.</summary>

@@ -366,6 +366,12 @@ public class UIControlTests : IDisposable
         _world.RunFrame();
         Assert.Equal("four", field.Text);
 
+        field.HasFixedCaret = true;
+        _world.Click(8, 24);
+        _world.Type("teen");
+        _world.RunFrame();
+        Assert.Equal("fourteen", field.Text);
+
         void TapKeyWith(Key heldKey, Key key)
         {
             _world.PressKey(heldKey);

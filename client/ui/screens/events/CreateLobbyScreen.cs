@@ -68,6 +68,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Borderless).Right(16, 14, 110, 40);
             panel.Input(out lobbyCodeInput, "", RoomCodeLength).AlongTop(64, 60, 24, 24);
             lobbyCodeInput.TypedTextLabel!.Color = SKColors.Transparent;
+            lobbyCodeInput.HasFixedCaret = true;
             panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
             panel.Small(out invalidCodeLabel, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).AlongTop(48, 136, 24, 24);
