@@ -106,7 +106,7 @@ public abstract class CameraBehaviour : Component
         get
         {
             const float speed = 270;
-            if (Input.FocusedControl != null) return Input.DragDistance;
+            if (Input.FocusedControl is TextInput or Slider) return Input.DragDistance;
             return Input.DragDistance + speed * Clock.Delta * new Vector2(
                 (Input.IsHeld(Key.Left) ? 1 : 0) - (Input.IsHeld(Key.Right) ? 1 : 0),
                 (Input.IsHeld(Key.Up) ? -1 : 0) + (Input.IsHeld(Key.Down) ? 1 : 0));
