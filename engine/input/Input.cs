@@ -208,7 +208,7 @@ internal sealed class InputState(World world)
                 break;
             case EventKind.Type:
                 if (!string.IsNullOrWhiteSpace(next.Text)) FocusTextFieldIfOnlyOne();
-                FocusedControl?.Type(next.Text!);
+                UncoveredFocusedControl?.Type(next.Text!);
                 break;
             case EventKind.KeyDown:
                 HandleKeyDown(next.Key);
@@ -223,27 +223,34 @@ internal sealed class InputState(World world)
 
     private bool _shouldIgnoreEscape;
 
+    /// <summary>
+    /// The control with the focus. Null if the player couldn't click it
+    /// either, because a dialog has opened over it: then keys aren't meant for it.
+    /// </summary>
+    private Control? UncoveredFocusedControl =>
+        FocusedControl is { } control && world.CanClick(control.Node) ? control : null;
+
     private void HandleKeyDown(Key key)
     {
         var isRepeated = !Keys.Add(key);
+        // While one of these keys is held, it only acts once, because another page may have opened meanwhile.
+        if (isRepeated && key is Key.Tab or Key.Enter or Key.Space) return;
         if (!isRepeated) NewlyPressedKeys.Add(key);
         if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
-        if (key == Key.Tab && !isRepeated)
+        var focusedControl = UncoveredFocusedControl;
+        if (key == Key.Tab)
             FocusNext(Keys.Contains(Key.Shift));
-        else if (key == Key.Escape && FocusedControl is TextInput)
+        else if (key == Key.Escape && focusedControl is TextInput)
         {
             // This press of Escape only takes the focus from the text field. It must not close the page, too.
             _shouldIgnoreEscape = true;
             SetFocus(null);
         }
-        else if (FocusedControl is TextInput or Slider)
-            FocusedControl.Key(key);
-        // Enter and Space only operate the focused control if the player
-        // could also click it, because a dialog may now cover it.
-        else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control
-            && world.CanClick(control.Node))
-            control.HandlePlayerPress();
-        else if (key == Key.Enter && !isRepeated)
+        else if (focusedControl is TextInput or Slider)
+            focusedControl.Key(key);
+        else if (key is Key.Enter or Key.Space && focusedControl != null)
+            focusedControl.HandlePlayerPress();
+        else if (key == Key.Enter)
             FindOnlyAnswer()?.HandlePlayerPress();
         else if (key is Key.PageUp or Key.PageDown or Key.Home or Key.End && FindListForKeys() is { } list)
         {
@@ -259,7 +266,7 @@ internal sealed class InputState(World world)
     /// </summary>
     private ScrollView? FindListForKeys()
     {
-        if (FocusedControl is { } control && FindScrollView(control) is { CanScroll: true } focusedList)
+        if (UncoveredFocusedControl is { } control && FindScrollView(control) is { CanScroll: true } focusedList)
             return focusedList;
         if (world.Canvases.FindTouchedNode(Position)?.FindInSelfOrAncestors<ScrollView>() is
             { CanScroll: true } hoveredList)
@@ -439,7 +446,7 @@ internal sealed class InputState(World world)
     /// </summary>
     private void FocusTextFieldIfOnlyOne()
     {
-        if (FocusedControl != null) return;
+        if (UncoveredFocusedControl != null) return;
         var fields = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot)
             .SelectMany(canvas => canvas.Node.GetAllBelow<TextInput>(shouldIncludeInactive: false))
             .Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();

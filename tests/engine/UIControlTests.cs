@@ -417,10 +417,16 @@ public class UIControlTests : IDisposable
         _world.TapKey(Key.Enter);
         Assert.Equal("ac", clickedButtonNames);
 
-        AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
+        var dialog = AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
         Assert.Equal("ac", clickedButtonNames);
+
+        // The focus is still below the dialog, but what the player types is meant for the dialog.
+        var field = AddControl<TextInput>(dialog.Node, 0, 0);
+        _world.Type("d");
+        _world.RunFrame();
+        Assert.Equal("d", field.Text);
     }
 }
