@@ -75,8 +75,22 @@ public abstract class UIDialogBox : UIElement
     public virtual void OnUnload() { }
     public virtual bool IsActive() => Node.IsSelfActive;
     public virtual bool ProcessesButtonInput() => true;
-    public virtual void OnContinueButton() { }
-    public virtual void OnBackButton() { }
+
+    /// <summary>
+    /// Called when <see cref="continueButton"/> is pressed. Unless it is overridden, it
+    /// closes the dialog, but not one without this button, such as the countdown to a race.
+    /// </summary>
+    public virtual void OnContinueButton()
+    {
+        if (continueButton != null) Hide();
+    }
+
+    /// <summary>Like <see cref="OnContinueButton"/>, for the <see cref="backButtons"/>.</summary>
+    public virtual void OnBackButton()
+    {
+        if (backButtons.Length > 0) Hide();
+    }
+
     public virtual void OnAddFundsButton() { }
 
     /// <summary>Opens the dialog: the last step of every dialog's own <c>Show</c>.</summary>

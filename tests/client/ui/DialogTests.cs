@@ -272,9 +272,4 @@ public class DialogTests : InterfaceTest
         Assert.True(Seen());
         Assert.Empty(Dialogs.openDialogs);
     }
-
-    [Fact]
-    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(
-        UIScenes.DialogClassesByName.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
-        type => Assert.NotEqual(typeof(UIDialogBox), type.GetMethod(nameof(UIDialogBox.OnBackButton))!.DeclaringType));
 }

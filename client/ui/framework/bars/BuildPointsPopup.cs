@@ -43,17 +43,10 @@ public class BuildPointsPopup : UIDialogBox
     /// </summary>
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         Hide();
         if (UIHomeScreenRaceButton.HasExpiredContract())
             UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
         else
             UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
-    }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
     }
 }

@@ -37,8 +37,6 @@ public class WeatherForecastDialogBox : UIDialogBox
         backButtons = [closeButton];
     });
 
-    public override void OnBackButton() => Hide();
-
     public void Show()
     {
         if (RaceHudUtility.Race is not { } race) return;

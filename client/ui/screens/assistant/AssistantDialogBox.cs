@@ -103,12 +103,6 @@ public sealed class AssistantDialogBox : UIDialogBox
         return usedRowCount == 0;
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     public void OnQualityButton()
     {
         Hide();

@@ -48,12 +48,6 @@ public class BuildPartsChoiceDialog : UIDialogBox
         chosenAction?.Invoke();
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     protected override void OnDeactivate()
     {
         mBuildAction = null;

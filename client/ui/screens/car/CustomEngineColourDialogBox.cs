@@ -88,6 +88,4 @@ public class CustomEngineColourDialogBox : UIDialogBox
         else
             Hide();
     }
-
-    public override void OnBackButton() => Hide();
 }

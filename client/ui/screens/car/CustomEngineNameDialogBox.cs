@@ -56,6 +56,4 @@ public class CustomEngineNameDialogBox : UIDialogBox
         else
             PlayFabUtils.OnErrorCallback(error);
     });
-
-    public override void OnBackButton() => Hide();
 }

@@ -65,6 +65,4 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         else
             Engines.SetEngineMode(mCarIndex, mIndex, mSelectedId, Hide);
     }
-
-    public override void OnBackButton() => Hide();
 }

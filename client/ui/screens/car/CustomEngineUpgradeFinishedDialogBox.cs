@@ -49,7 +49,6 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         Hide();
         Engines.TryAndFinishBuild();
     }

@@ -44,12 +44,6 @@ public class EditEngineModesDialogBox : UIDialogBox
             modes.Setup(engine);
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     protected override void OnDeactivate()
     {
         if (_engine == null) return;

@@ -37,12 +37,6 @@ public class EngineInfoDialogBox : UIDialogBox
             (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>What a mode does to power, fuel and wear, in one line. A locked mode shows only its name.</summary>

@@ -60,7 +60,6 @@ public class EngineUnlockedDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         if (mIndex == mUnlockedEngines.Count)
         {
             Hide();

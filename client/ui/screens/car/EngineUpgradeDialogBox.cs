@@ -97,7 +97,6 @@ public class EngineUpgradeDialogBox : UIDialogBox
     /// </summary>
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         Hide();
         if (mEngine != null && UIManager.instance.currentScreen is not EngineUpgradeScreen)
             EngineUpgradeScreen.OpenWithEngine(mEngine);

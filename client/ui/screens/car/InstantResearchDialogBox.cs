@@ -81,8 +81,6 @@ public class InstantResearchDialogBox : UIDialogBox
         purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, max);
     }
 
-    public override void OnBackButton() => Hide();
-
     public override void Hide()
     {
         PurchasesDisabledDialogBox.HideUnlessPageSellsItems();

@@ -61,12 +61,6 @@ public class PartDecayDialogBox : UIDialogBox
         onPartImproved?.Invoke();
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     protected override void OnDeactivate()
     {
         mPart = null;

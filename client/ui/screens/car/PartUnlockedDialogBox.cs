@@ -46,6 +46,4 @@ public class PartUnlockedDialogBox : UIDialogBox
         Open();
         return true;
     }
-
-    public override void OnContinueButton() => Hide();
 }

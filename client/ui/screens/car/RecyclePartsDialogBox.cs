@@ -95,7 +95,6 @@ public class RecyclePartsDialogBox : UIDialogBox
     {
         if (_isClosing) return;
         _isClosing = true;
-        base.OnContinueButton();
         currencyPop.PopParticles(() =>
         {
             Hide();

@@ -129,6 +129,4 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         }, true);
         purchaseButton.title.SetLocalisedText(Texts.ToLevel, level + steps + 1);
     }
-
-    public override void OnBackButton() => Hide();
 }

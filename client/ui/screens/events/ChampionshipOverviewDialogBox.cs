@@ -86,10 +86,4 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             : UIScreenType.SeriesSelectScreen);
         Hide();
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

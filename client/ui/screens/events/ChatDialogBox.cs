@@ -27,6 +27,4 @@ public class ChatDialogBox : UIDialogBox
         PlayWithFriends.instance.lobbyManager.chatManager.Chat(option);
         Hide();
     }
-
-    public override void OnBackButton() => Hide();
 }

@@ -85,12 +85,6 @@ public class EventPrizesDialogBox : UIDialogBox
         EventRewardType.Banner => Texts.Banner,
         _ => Texts.TeamBadge,
     });
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 public class PrizeEntry : UIElement

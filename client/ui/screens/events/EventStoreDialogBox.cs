@@ -54,10 +54,4 @@ public class EventStoreDialogBox : UIDialogBox
             .Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
         UIBuilder.Fill(cards, offers, (card, offer) => card.Setup(offer));
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

@@ -40,8 +40,6 @@ public class FriendsInviteDialogBox : UIDialogBox
         DeeplinkListener.instance?.SaveInvitationAsDeeplink(mInviteData);
     }
 
-    public override void OnBackButton() => Hide();
-
     /// <summary>
     /// Lets the next invitation be shown. This is also needed if the game
     /// restarts and closes the dialog before the player has answered.

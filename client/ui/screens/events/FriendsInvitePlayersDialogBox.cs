@@ -34,7 +34,6 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
     /// </summary>
     public override void OnBackButton()
     {
-        base.OnBackButton();
         Hide();
         if (App.IsActive()) App.instance.pushNotifications.AskForPermission();
     }

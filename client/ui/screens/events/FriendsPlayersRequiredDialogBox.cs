@@ -31,6 +31,4 @@ public class FriendsPlayersRequiredDialogBox : UIDialogBox
         Hide();
         StoreScreen.OpenWithMemberships();
     }
-
-    public override void OnBackButton() => Hide();
 }

@@ -6,10 +6,8 @@ public class FriendsUnlockedDialogBox : UIDialogBox
         dialog.Sign("friends", TextColour.Amber);
         dialog.Title(Texts.FriendsOpenTitle);
         dialog.Body(Texts.FriendsOpenInfo);
-        dialog.Buttons(buttons => backButtons = [continueButton = buttons.MainButton(Texts.Okay).GetFirstButton()]);
+        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).GetFirstButton()]);
     });
 
     public void Show() => Open();
-    public override void OnContinueButton() => Hide();
-    public override void OnBackButton() => Hide();
 }

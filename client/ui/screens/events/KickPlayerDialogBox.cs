@@ -43,6 +43,4 @@ public class KickPlayerDialogBox : UIDialogBox
                 Localisation.Format(Texts.BanInfo, GetPlayerName(target)), Texts.Ban,
                 () => lobbyManager.BanGroupMember(target.playfabID));
     }
-
-    public override void OnBackButton() => Hide();
 }

@@ -206,6 +206,4 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             ClientReports.ReportPlayerName(mPlayfabId);
             reportedObject.SetActive(true);
         });
-
-    public override void OnBackButton() => Hide();
 }

@@ -72,12 +72,6 @@ public class LeaderboardRulesDialogBox : UIDialogBox
             .SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
         UIBuilder.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>A league and its prizes.</summary>

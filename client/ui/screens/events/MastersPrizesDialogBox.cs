@@ -23,12 +23,6 @@ public class MastersPrizesDialogBox : UIDialogBox
             (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playersPlaceRange));
         Open();
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>A range of places and all its prizes. The range that the player is in is highlighted.</summary>

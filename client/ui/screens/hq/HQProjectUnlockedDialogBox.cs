@@ -48,6 +48,4 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
             ?.SetTargetProjectId(Game.instance.headquarters.projects.lastProjectCompleted?.id ?? -1));
         Hide();
     }
-
-    public override void OnBackButton() => Hide();
 }

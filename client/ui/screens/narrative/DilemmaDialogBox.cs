@@ -150,7 +150,6 @@ public class DilemmaDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex
             && options[selectedIndex].Node.IsSelfActive)
             options[selectedIndex].SelectOption();

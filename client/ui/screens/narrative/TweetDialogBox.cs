@@ -41,12 +41,12 @@ public class TweetDialogBox : UIDialogBox
             dialog.Content.Row(footer =>
             {
                 for (var i = 0; i < traits.Length; i++) footer.Add(out traits[i]).Height(48).Grow();
-                footer.Button(out continueButton, Texts.Continue).Width(150);
+                footer.Button(out var closeButton, Texts.Continue).Width(150);
+                closeButton.EnterKeyRole = EnterKeyRole.Main;
+                backButtons = [closeButton];
             }, 16, Align.End).Height(60);
             traitSlots = [.. traits.Select(trait => trait.Node)];
             senderName.IsPlainText = senderHandle.IsPlainText = true;
-            continueButton!.EnterKeyRole = EnterKeyRole.Main;
-            backButtons = [continueButton];
         });
         driverPortrait = speaker.driverPortrait;
         engineerPortrait = speaker.engineerPortrait;

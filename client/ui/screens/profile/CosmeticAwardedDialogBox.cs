@@ -122,8 +122,6 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         else
             EditProfileScreen.OpenAtTab(mFirst);
     }
-
-    public override void OnContinueButton() => Hide();
 }
 
 /// <summary>A row with one cosmetic prize.</summary>

@@ -16,5 +16,4 @@ public class ExperiencingProblemsDialogBox : UIDialogBox
     });
 
     public void Show() => Open();
-    public override void OnBackButton() => Hide();
 }

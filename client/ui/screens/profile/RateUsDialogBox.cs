@@ -43,7 +43,6 @@ public class RateUsDialogBox : UIDialogBox
     }
 
     public override void OnContinueButton() => SendAnswer(true);
-    public override void OnBackButton() => Hide();
 
     private void OnNoButton()
     {

@@ -28,12 +28,6 @@ public class RecoverAccountDialogBox : UIDialogBox
         Open();
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     private void SetButtonsInteractable(bool on) =>
         recoverFacebookButton.Interactable = recoverSignInWithAppleButton.Interactable = on;
 

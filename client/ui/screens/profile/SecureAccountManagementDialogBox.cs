@@ -151,6 +151,5 @@ public class SecureAccountManagementDialogBox : UIDialogBox
 
     private static void OnLogoutSignInWithAppleButton() => AccountManager.LogOutSignInWithAppleAccount();
 
-    public override void OnContinueButton() => Hide();
     public override void OnAndroidBackButton() => Hide();
 }

@@ -91,12 +91,6 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 
     /// <summary>Opens the garage, because the player first chooses a car for the new championship.</summary>
     public static void OnWaitComplete() => GarageScreen.OpenWithMode(GarageScreen.Mode.SeriesSelect);
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>A circuit in a list of races: its outline, name and flag.</summary>

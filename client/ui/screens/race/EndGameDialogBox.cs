@@ -44,6 +44,4 @@ public class EndGameDialogBox : UIDialogBox
             next == null ? "" : PlayerRankFormatter.Name(next));
         Open();
     }
-
-    public override void OnContinueButton() => Hide();
 }

@@ -170,10 +170,4 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (!mIsBot && mPlayfabId.Length > 0) ClientReports.ReportPlayerName(mPlayfabId);
         reportedObject.SetActive(true);
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

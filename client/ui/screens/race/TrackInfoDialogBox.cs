@@ -170,12 +170,6 @@ public class TrackInfoDialogBox : UIDialogBox
         Open();
         trackInfo.Setup(circuit, eventData, rain);
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>A race in a list of races. The race that is driven next is larger than the others.</summary>

@@ -58,6 +58,4 @@ public class UnlocksDialogBox : UIDialogBox
         block.SetActive(count > 0);
         title.Text = Localisation.Format(count == 1 ? one : pluralText, count);
     }
-
-    public override void OnBackButton() => Hide();
 }

@@ -57,10 +57,4 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
     public override void OnContinueButton() => ConfirmChampionshipDialogBox.JoinChampionship(mChampionship, this);
 
     public static void OnWaitComplete() => ConfirmChampionshipDialogBox.OnWaitComplete();
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

@@ -52,8 +52,6 @@ public class AdvertDialogBox : UIDialogBox
         if (HasAdvertEnded) OnBackButton();
     }
 
-    public override void OnBackButton() => Hide();
-
     /// <summary>Calls the callback however the dialog is closed, even by a restart of the game.</summary>
     protected override void OnDeactivate()
     {

@@ -73,8 +73,6 @@ public abstract class CurrencyDialog(
         }
     }
 
-    public override void OnBackButton() => Hide();
-
     public override void Hide()
     {
         PurchasesDisabledDialogBox.HideUnlessPageSellsItems();

@@ -124,8 +124,6 @@ public class DailyLoginDialogBox : UIDialogBox
     {
         if (IsActive()) Show();
     }
-
-    public override void OnBackButton() => Hide();
 }
 
 /// <summary>

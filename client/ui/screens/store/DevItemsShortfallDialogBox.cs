@@ -72,5 +72,4 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     }
 
     protected override void OnDeactivate() => mAction = null;
-    public override void OnBackButton() => Hide();
 }

@@ -52,6 +52,4 @@ public abstract class OfferDialogBox : UIDialogBox
             Hide();
         else if (_shownOffer.IsSaleOver) Fill();
     }
-
-    public override void OnBackButton() => Hide();
 }

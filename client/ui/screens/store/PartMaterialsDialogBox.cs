@@ -26,12 +26,9 @@ public class PartMaterialsDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        base.OnContinueButton();
         UIManager.instance.dialogBoxManager.CloseAll();
         StoreScreen.OpenSegment(StoreScreen.StoreSegment.Materials);
     }
-
-    public override void OnBackButton() => Hide();
 }
 
 /// <summary>One of the nine materials in the dialog, with the amount that the player has.</summary>

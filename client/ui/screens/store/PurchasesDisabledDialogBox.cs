@@ -33,6 +33,4 @@ public class PurchasesDisabledDialogBox : UIDialogBox
             { navBarSettings.showPurchaseDisabledWarning: true })
             dialog.Hide();
     }
-
-    public override void OnBackButton() => Hide();
 }

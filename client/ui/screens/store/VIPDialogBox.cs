@@ -46,8 +46,6 @@ public class VIPDialogBox : UIDialogBox
         Hide();
         StoreScreenBundleItem.Buy(item);
     }
-
-    public override void OnBackButton() => Hide();
 }
 
 /// <summary>Shows one membership: a silver or gold pass, and below it what the player is paid each day.</summary>

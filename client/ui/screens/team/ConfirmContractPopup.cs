@@ -41,11 +41,5 @@ public class ConfirmContractPopup : UIDialogBox
         purchaseButton.SetInteractable(!isWaitingForReply);
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     protected override void OnDeactivate() => mOnConfirmAction = null;
 }

@@ -57,10 +57,4 @@ public class DoubleSponsorDialogBox : UIDialogBox
         SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide,
             () => collectStandardReward.Interactable = true);
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

@@ -164,12 +164,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
         onUpgraded?.Invoke();
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
-
     protected override void OnDeactivate()
     {
         mDriver = null;

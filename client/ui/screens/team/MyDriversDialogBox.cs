@@ -113,10 +113,4 @@ public class MyDriversDialogBox : UIDialogBox
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
         Hide();
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

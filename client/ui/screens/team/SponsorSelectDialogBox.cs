@@ -21,10 +21,4 @@ public class SponsorSelectDialogBox : UIDialogBox
         options[0].Setup(this, response.A, 0);
         options[1].Setup(this, response.B, 1);
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

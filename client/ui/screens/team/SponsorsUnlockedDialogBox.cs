@@ -25,6 +25,4 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }
-
-    public override void OnContinueButton() => Hide();
 }

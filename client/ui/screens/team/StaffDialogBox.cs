@@ -64,12 +64,6 @@ public class StaffDialogBox : UIDialogBox
         UIManager.instance.dialogBoxManager.CloseAll();
         UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }
 
 /// <summary>Lists what the factory's staff are working on, and how many of them on each task.</summary>

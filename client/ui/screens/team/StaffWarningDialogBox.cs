@@ -68,10 +68,4 @@ public class StaffWarningDialogBox : UIDialogBox
         Hide();
         action?.Invoke();
     }
-
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
 }

@@ -9,6 +9,4 @@ public class CalendarPopupDialog : UIDialogBox
         dialog.Title(Texts.Calendar);
         dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).GetFirstButton()]);
     });
-
-    public override void OnBackButton() => Hide();
 }

@@ -10,5 +10,4 @@ public class DailyRaceInfoDialogBox : UIDialogBox
     });
 
     public void Show() => Open();
-    public override void OnBackButton() => Hide();
 }

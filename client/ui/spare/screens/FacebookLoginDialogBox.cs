@@ -24,6 +24,4 @@ public class FacebookLoginDialogBox : UIDialogBox
         Hide();
         Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
     }
-
-    public override void OnBackButton() => Hide();
 }

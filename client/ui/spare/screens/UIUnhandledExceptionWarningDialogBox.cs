@@ -17,6 +17,4 @@ public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
         descriptionLabel.Text = stackTrace;
         Open();
     }
-
-    public override void OnBackButton() => Hide();
 }
