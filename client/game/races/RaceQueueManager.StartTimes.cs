@@ -33,7 +33,7 @@ public sealed partial class RaceQueueManager
         GameModes.Exhibition => mNextExhibitionTime,
         GameModes.Event => mNextEventRaceTime,
         GameModes.Tournament => mNextMastersTournamentTime,
-        _ => null,
+        GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
     };
 
     private static DateTime CalculateNextStart(int raceIntervalSeconds, out int slot)

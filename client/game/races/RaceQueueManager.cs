@@ -51,18 +51,19 @@ public sealed partial class RaceQueueManager
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
+        if (isInQueue && !mWasClockSetBack && Now >= GetNextStart(Mode)) GoToRace();
         if (HasStartTimePassed(mNextChampionshipTime))
-            UpdateNextStartTime(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+            UpdateNextStartTime(UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
         if (HasStartTimePassed(mNextExhibitionTime))
-            UpdateNextStartTime(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated,
-                "Race Queue Exhibition Update");
+            UpdateNextStartTime(UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData)
             mHasEventData = HasEventRaces;
         else if (HasStartTimePassed(mNextEventRaceTime))
-            UpdateNextStartTime(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+            UpdateNextStartTime(UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
         if (HasStartTimePassed(mNextMastersTournamentTime))
-            UpdateNextStartTime(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated,
+            UpdateNextStartTime(UpdateMastersTournamentData, OnNextMastersTournamentUpdated,
                 "Race Queue MastersTournament Update");
+        if (isInQueue && mWasClockSetBack) ScheduleRaceCountdown();
 
         if (!isNotifyActive) return;
         if (isNotifyTimeOld)
@@ -72,11 +73,9 @@ public sealed partial class RaceQueueManager
 
     private bool HasStartTimePassed(DateTime start) => mWasClockSetBack || Now >= start;
 
-    private void UpdateNextStartTime(GameModes mode, Action scheduleNextRace, Action? onUpdated, string logText)
+    private void UpdateNextStartTime(Action scheduleNextRace, Action? onUpdated, string logText)
     {
-        if (queuedMode == mode && !mWasClockSetBack) GoToRace();
         scheduleNextRace();
-        if (queuedMode == mode) ScheduleRaceCountdown();
         Debug.Log($"{logText} - next race {nextRaceIndex}");
         onUpdated?.Invoke();
     }
@@ -86,6 +85,8 @@ public sealed partial class RaceQueueManager
     /// <summary>Call when the fee is paid: from now on the team waits for the start.</summary>
     public void EnterRaceQueue(GameModes gameMode)
     {
+        // All races except the championship's run on a match server.
+        if (gameMode != GameModes.Championship) EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
@@ -200,7 +201,6 @@ public sealed partial class RaceQueueManager
 
     private void OnPaidForTournamentRace()
     {
-        EmbeddedMatchServer.Open();
         EnterRaceQueue(GameModes.Tournament);
         MastersEventScreen.UpdatePageAfterAutomaticEntry();
         OnMastersTournamentAutoJoined?.Invoke();

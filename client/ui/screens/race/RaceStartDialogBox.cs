@@ -71,7 +71,7 @@ public class RaceStartDialogBox : UIDialogBox
             GameModes.Event => eventObject,
             GameModes.PlayWithFriends => playWithFriendsObject,
             GameModes.Tournament => mastersTournamentObject,
-            _ => null,
+            GameModes.WMC or GameModes.NotSet => null,
         }, starts: false);
         if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is
             { } circuit)
