@@ -271,11 +271,22 @@ public class UtilityTests : GameTestContext
         expected, VIPManager.GetVIPStatusFromTags(["new", tag + (ServerTime.GetCurrentServerTimeUTCMS() + ahead)]));
 
     [Fact]
-    public void Engine_modes_and_driving_styles_have_texts()
+    public void Each_engine_mode_has_texts_an_icon_a_colour_and_a_place_among_the_others()
     {
-        foreach (var mode in Enum.GetValues<EngineMode>())
+        string[] wordsForLowFuelUse = [Texts.VeryLow, Texts.Low];
+        Assert.All(Enum.GetValues<EngineMode>(), mode =>
+        {
             Assert.True(Localisation.HasID(SimLocalisation.GetEningeModeID(mode))
-                && Localisation.HasID(SimLocalisation.GetEningeModeDescriptionID(mode)));
+                && Localisation.HasID(SimLocalisation.GetEningeModeDescriptionID(mode)), "SimLocalisation lacks it.");
+            if (mode == EngineMode.Count) return;
+            Assert.True(UIEngineModeIcon.GetIconName(mode) != "mode-empty", "UIEngineModeIcon lacks it.");
+            Assert.True((int)mode < UIColors.instance.engineModeColors.Length, "UIColors lacks it.");
+            Assert.Contains(mode, UISessionDriverStrategyPanel.defaultUIOrder);
+            Assert.Contains(mode, VLTShared.Fuel.startingModePriority);
+            Assert.True(CustomEngineRules.IsFuelSavingMode((int)mode)
+                == wordsForLowFuelUse.Contains(SimLocalisation.GetEningeModeFuelBurnID(mode)),
+                "CustomEngineRules.IsFuelSavingMode doesn't match its fuel use.");
+        });
         Assert.Equal("Count_UnLoc", SimLocalisation.GetEningeModePowerID(EngineMode.Count));
         Assert.Equal("Count_UnLoc", SimLocalisation.GetDrivingStyleID(DrivingStyle.Count));
         Assert.Equal("KRD_Frontend_10002481", SimLocalisation.GetEningeModeCarWearID(EngineMode.Low));
