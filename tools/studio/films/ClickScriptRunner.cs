@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Globalization;
+using System.Reflection;
 using Backend;
 using Career;
 
@@ -868,12 +869,13 @@ public sealed class ClickScriptRunner(
 
     private static Node? Field(object owner, string path)
     {
+        const BindingFlags anyMember = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
         var currentObject = owner;
         foreach (var part in path.Split('.'))
         {
             var name = part.Split('[')[0];
-            currentObject = currentObject?.GetType().GetField(name)?.GetValue(currentObject)
-                ?? currentObject?.GetType().GetProperty(name)?.GetValue(currentObject);
+            currentObject = currentObject?.GetType().GetField(name, anyMember)?.GetValue(currentObject)
+                ?? currentObject?.GetType().GetProperty(name, anyMember)?.GetValue(currentObject);
             if (currentObject is System.Collections.IList list && part.Contains('['))
                 currentObject = list[int.Parse(part.Split('[', ']')[1])];
         }
