@@ -198,9 +198,16 @@ public static class NumberLabelWriter
 /// <summary>The colour of each currency, for icons and cards.</summary>
 public static class CurrencyColours
 {
-    private static readonly SkiaSharp.SKColor[] Colours =
-        [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.FromHex)];
-
-    public static SkiaSharp.SKColor GetCurrencyColour(CurrencyType currency) =>
-        Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
+    public static SkiaSharp.SKColor GetCurrencyColour(CurrencyType currency) => Theme.FromHex(currency switch
+    {
+        CurrencyType.Money => "8FD66B",
+        CurrencyType.Tokens => "FF8F6B",
+        CurrencyType.EventCurrency => "FFC65E",
+        CurrencyType.TournamentTokens => "B48CFF",
+        CurrencyType.InstantResearchTokens => "7FE0D2",
+        CurrencyType.CardShards => "6CB6FF",
+        CurrencyType.Staff => "B9C6FF",
+        CurrencyType.ResearchPoints => "9FD0FF",
+        CurrencyType.Count or CurrencyType.TotalCount => "F6EFE3",
+    });
 }

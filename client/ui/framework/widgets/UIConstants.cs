@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>Icons, tags and colours for texts.</summary>
@@ -25,13 +26,22 @@ public static class UIConstants
     public const int MONEY_MULTIPLIER = 1000;
 
     /// <summary>
-    /// The icon tags of the currencies, indexed by <see cref="Career.CurrencyType"/>.
+    /// The icon tags of the currencies, indexed by <see cref="CurrencyType"/>.
     /// Empty for <c>Count</c>, which isn't a currency.
     /// </summary>
     public static readonly string[] CURRENCY_ICON_ARRAY =
     [
-        CASH_ICON, TOKEN_ICON, EVENT_CURRENCY_ICON, TOURNAMENT_TOKEN_ICON, INSTANT_RESEARCH_TOKEN_ICON, "",
-        BLUEPRINT_ICON, STAFF_ICON
+        .. Enumerable.Range(0, (int)CurrencyType.ResearchPoints).Select(static currency => (CurrencyType)currency switch
+        {
+            CurrencyType.Money => CASH_ICON,
+            CurrencyType.Tokens => TOKEN_ICON,
+            CurrencyType.EventCurrency => EVENT_CURRENCY_ICON,
+            CurrencyType.TournamentTokens => TOURNAMENT_TOKEN_ICON,
+            CurrencyType.InstantResearchTokens => INSTANT_RESEARCH_TOKEN_ICON,
+            CurrencyType.CardShards => BLUEPRINT_ICON,
+            CurrencyType.Staff => STAFF_ICON,
+            CurrencyType.Count or CurrencyType.ResearchPoints or CurrencyType.TotalCount => "",
+        })
     ];
 
     public static readonly SKColor whiteColor = new(240, 240, 240), bootUpColor = new(43, 51, 60);
@@ -178,4 +188,7 @@ public static class InlineIcons
                     tint.WithAlpha(255) == SKColors.White ? own.WithAlpha((byte)(own.Alpha * tint.Alpha / 255)) : tint))
             { Name = name };
     }
+
+    /// <summary>The drawing in <see cref="IconArt"/> for a tag such as <see cref="UIConstants.CASH_ICON"/>.</summary>
+    public static string GetDrawingName(string tag) => IconsByName[tag.Split('"')[1]].Icon;
 }

@@ -29,7 +29,7 @@ public sealed class UICurrencyPopWidget : UIElement
 
     public void Setup(CurrencyType currency, int amount) =>
         Setup(currency, UINavigationParticleEffects.GetParticleType(currency),
-            UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
+            UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, (int)CurrencyType.Staff)], amount);
 
     /// <summary>Sets the amount of a development material. <paramref name="material"/> is its number, 0 to 8.</summary>
     public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards,

@@ -7,7 +7,7 @@ public static class RewardLooks
     public static RewardLook GetLook(GlobalPlayerReward reward) => reward.rewardType switch
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
-        <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
+        < Offer.Material_Common1 => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
         >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetUpgradeMaterialLook(
             reward.rewardType - Offer.Material_Common1, reward.rewardValue),
         Offer.Livery => GetCosmeticItemLook(CosmeticType.livery, $"{reward.rewardValue}"),
@@ -33,7 +33,7 @@ public static class RewardLooks
                     Offer.Livery => rewardLook.Livery?.GroupCVNID ?? rewardLook.Value,
                     Offer.Logo => Texts.Logo,
                     Offer.LogoBackground => Texts.LogoBackground,
-                    <= Offer.InstantResearchTokens and var currency =>
+                    < Offer.Material_Common1 and var currency =>
                         $"{UIConstants.CURRENCY_ICON_ARRAY[(int)currency]} {rewardLook.Value}",
                     >= Offer.Material_Common1 and <= Offer.Material_Legendary3 and var material =>
                         $"{DevelopmentItem.DevIcon[material - Offer.Material_Common1]} {rewardLook.Value}",
@@ -74,10 +74,7 @@ public static class RewardLooks
     public static RewardLook Currency(CurrencyType type, int amount)
     {
         if (type == CurrencyType.Money) return RewardLook.Money(amount, GetPileSize(amount, 300, 1_500));
-        var icon = type switch
-        {
-            CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament"
-        };
+        var icon = InlineIcons.GetDrawingName(UIConstants.CURRENCY_ICON_ARRAY[(int)type]);
         var pileSize = type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1;
         return new(icon, CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", pileSize);
     }
