@@ -33,9 +33,9 @@ public static class CarAndLiveryGenerator
         new(10, "Vireo E3", "Electric", "feliverydata", [136, 137, 138, 139, 140], 7500, 120),
         new(11, "Vireo E4", "Electric", "feliverydata", [141, 142, 143, 144, 145], 9000, 120),
         new(1, "Longstride LS", "Endurance", "liveriesdata", [17, 23, 49, 53, 89]),
-        new(6, "Merrow 83", "Retro", "retroliverydata", [20, 21, 22, 24, 25]),
-        new(8, "Merrow 71", "Retro", "retroliverydata", [60, 61, 62, 63, 64]),
-        new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
+        new(6, "Merrow 83", "Eighties", "retroliverydata", [20, 21, 22, 24, 25]),
+        new(8, "Merrow 71", "Seventies", "retroliverydata", [60, 61, 62, 63, 64]),
+        new(9, "Merrow 64", "Sixties", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
     /// <summary>
@@ -231,7 +231,7 @@ public static class CarAndLiveryGenerator
         asset.championshipFilters =
         [
             Filter("Mixed", _ => true, "AllCars"),
-            Filter("OpenWheel", car => car.Class is "GrandPrix" or "Retro", "OpenWheel"),
+            Filter("OpenWheel", car => car.Class is "GrandPrix" or "Sixties" or "Seventies" or "Eighties", "OpenWheel"),
             Filter("GT", car => car.Class is "GT" or "Stock", "ClosedCars"),
             Filter("Endurance", car => car.Class is "Endurance" or "Concept", "EnduranceCars"),
             Filter("FormulaE", car => car.Class == "Electric", "ElectricCars"),

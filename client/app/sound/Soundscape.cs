@@ -105,7 +105,7 @@ public sealed class Soundscape
             "GT" => "gt",
             "Electric" => "electric",
             "Stock" => "stock",
-            "Retro" => "retro",
+            "Sixties" or "Seventies" or "Eighties" => "retro",
             "Concept" => "concept",
             _ => "gp",
         };

@@ -397,7 +397,9 @@ internal sealed class CarMeshBuilder(int level)
     /// <summary>
     /// Shows a part of the livery's texture on the back of the car, for example the one with the car's number.
     /// </summary>
-    public void AddLettering(SKRect textureArea, float y, float z, float width, float height)
+    /// <param name="width">Negative to face forward, on the nose.</param>
+    /// <param name="slope">How many metres the upper edge lies behind the lower one.</param>
+    public void AddLettering(SKRect textureArea, float y, float z, float width, float height, float slope = 0)
     {
         UseLiveryPaint(0.5f);
         var (w, h) = (width / 2, height / 2);
@@ -405,7 +407,8 @@ internal sealed class CarMeshBuilder(int level)
             At(w, -h, textureArea.Right, textureArea.Bottom), At(w, h, textureArea.Right, textureArea.Top),
             At(-w, h, textureArea.Left, textureArea.Top));
 
-        int At(float x, float up, float u, float v) => Builder.Point(new(x, y + up, z), new(u, v));
+        int At(float x, float up, float u, float v) =>
+            Builder.Point(new(x, y + up, z + up / height * slope), new(u, v));
     }
 
     /// <summary>Adds an exhaust pipe that opens towards the back and is dark inside.</summary>
@@ -502,7 +505,8 @@ internal sealed class CarMeshBuilder(int level)
                     Builder.AddQuad(a, d, c, b);
             }
 
-            int Corner((float Z, float Y) point) => Point(new(faceX, point.Y, point.Z), side);
+            // An inner face shows the paint of the car's other side, because letters would be mirrored otherwise.
+            int Corner((float Z, float Y) point) => Point(new(faceX, point.Y, point.Z), faceNormalX);
         }
         return this;
     }

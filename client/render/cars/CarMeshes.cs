@@ -19,10 +19,10 @@ public readonly record struct WheelLayout(
 }
 
 /// <summary>The meshes of all classes of cars. Each is built once and shared by all cars of its class.</summary>
-public static class CarMeshes
+public static partial class CarMeshes
 {
     public static readonly string[] CarBodyTypes =
-        ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
+        ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Sixties", "Seventies", "Eighties", "Concept"];
 
     private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> BodyMeshes = [];
 
@@ -32,7 +32,9 @@ public static class CarMeshes
         "GT" => new(-1.36f, 1.32f, 0.845f, 0.845f, 0.345f, 0.29f, 0.31f, 10),
         "Electric" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 5),
         "Stock" => new(-1.42f, 1.4f, 0.835f, 0.835f, 0.36f, 0.30f, 0.30f, 5),
-        "Retro" => new(-1.22f, 1.18f, 0.72f, 0.73f, 0.33f, 0.22f, 0.34f, 5),
+        "Sixties" => new(-1.22f, 1.18f, 0.72f, 0.73f, 0.33f, 0.22f, 0.34f, 5),
+        "Seventies" => new(-1.32f, 1.26f, 0.74f, 0.72f, 0.335f, 0.25f, 0.42f, 4),
+        "Eighties" => new(-1.55f, 1.45f, 0.84f, 0.77f, 0.34f, 0.32f, 0.46f, 16),
         _ => new(-1.78f, 1.78f, 0.80f, 0.78f, 0.36f, 0.34f, 0.42f, 0),
     };
 
@@ -59,8 +61,14 @@ public static class CarMeshes
             case "Electric":
                 BuildElectricCarBody(car);
                 break;
-            case "Retro":
-                BuildRetroCarBody(car);
+            case "Sixties":
+                BuildSixtiesCarBody(car);
+                break;
+            case "Seventies":
+                BuildSeventiesCarBody(car);
+                break;
+            case "Eighties":
+                BuildEightiesCarBody(car);
                 break;
             default:
                 BuildGrandPrixBody(car);
@@ -74,7 +82,9 @@ public static class CarMeshes
     {
         "GrandPrix" => Driver(body, level, 0.705f, 0.04f),
         "Electric" => Driver(body, level, 0.74f, 0.02f),
-        "Retro" => Driver(body, level, 0.78f, 0.1f),
+        "Sixties" => Driver(body, level, 0.78f, 0.1f),
+        "Seventies" => Driver(body, level, 0.75f, 0.04f),
+        "Eighties" => Driver(body, level, 0.74f, 0.02f),
         _ => null,
     };
 
@@ -359,38 +369,6 @@ public static class CarMeshes
         foreach (var offset in new[] { -0.3f, 0.3f })
             car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothCarSides: true);
         car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
-    }
-
-    private static void BuildRetroCarBody(CarMeshBuilder car)
-    {
-        car.AddBodySurface(new(CarBodyCrossSections.RetroCar[0]), [], (z, column) =>
-        {
-            if (z > 0.62f && column > 1.5f)
-                car.UseMetal();
-            else if (z < -1.99f)
-                car.UseFixedColour(new(14, 14, 18));
-            else
-                ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
-        });
-        car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f),
-            new(0, 0.002f, -0.004f));
-        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f)
-            .AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothCarSides: true);
-        if (car.LevelOfDetail < 2)
-            for (var i = 0; i < 4; i++)
-                car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f,
-                    isOnBothCarSides: true);
-        car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isOnBothCarSides: true);
-        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothCarSides: true)
-            .AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
-        if (car.LevelOfDetail > 1) return;
-        foreach (var z in new[] { -1.22f, 1.18f })
-        foreach (var offset in new[] { -0.25f, 0.25f })
-        {
-            car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothCarSides: true);
-            car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothCarSides: true);
-        }
-        car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothCarSides: true);
     }
 
     // ---- Wheels ----

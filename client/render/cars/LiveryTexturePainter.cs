@@ -301,7 +301,17 @@ public static class LiveryTexturePainter
                 (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f),
                 (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)
             ],
-            "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
+            "Sixties" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
+            "Seventies" =>
+            [
+                (number, -0.94f, -0.66f, 0.78f, 1.02f), (carPaint.Sponsor, -0.6f, 0.06f, 0.8f, 0.98f),
+                (carPaint.SecondarySponsor, 0.32f, 0.82f, 1.74f, 1.88f)
+            ],
+            "Eighties" =>
+            [
+                (number, -0.76f, -0.5f, 0.31f, 0.57f), (carPaint.Sponsor, -0.42f, 0.74f, 0.31f, 0.57f),
+                (carPaint.SecondarySponsor, 1.88f, 2.4f, 1.2f, 1.4f)
+            ],
             "Endurance" =>
             [
                 (number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f),

@@ -268,7 +268,7 @@ public static class CarAppearanceLookup
             "Stock" => Texts.CarKindStock,
             "Endurance" => Texts.CarKindEndurance,
             "Electric" => Texts.CarKindElectric,
-            "Retro" => Texts.CarKindRetro,
+            "Sixties" or "Seventies" or "Eighties" => Texts.CarKindRetro,
             "Concept" => Texts.CarKindConcept,
             _ => Texts.CarKindGrandPrix,
         };
