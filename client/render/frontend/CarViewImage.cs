@@ -257,9 +257,20 @@ public static class CarAppearanceLookup
             ? CarRenderManager.SignedSponsorName
             : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
-    /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
+    /// <summary>
+    /// The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a
+    /// prototype, and 3 to 5 for open wheels in the style of the sixties, seventies and eighties.
+    /// </summary>
     public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) =>
-        CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+        CarRenderManager.instance.GetCarBodyType(livery) switch
+        {
+            "GT" or "Stock" => 1,
+            "Endurance" => 2,
+            "Sixties" => 3,
+            "Seventies" => 4,
+            "Eighties" => 5,
+            _ => 0,
+        };
 
     public static string GetCarKindText(VehicleData vehicle) =>
         vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
