@@ -249,15 +249,24 @@ internal sealed class InputState(World world)
         else if (focusedControl is TextInput or Slider)
             focusedControl.Key(key);
         else if (key is Key.Enter or Key.Space && focusedControl != null)
-            focusedControl.HandlePlayerPress();
-        else if (key == Key.Enter)
-            FindOnlyAnswer()?.HandlePlayerPress();
+            PressUnlessNew(focusedControl);
+        else if (key == Key.Enter && FindOnlyAnswer() is { } button)
+            PressUnlessNew(button);
         else if (key is Key.PageUp or Key.PageDown or Key.Home or Key.End && FindListForKeys() is { } list)
         {
             list.ScrollByKey(key);
             // A key that scrolls a list doesn't also move the camera.
             Keys.Remove(key);
         }
+    }
+
+    /// <summary>
+    /// Presses a control for a key, unless it has only just appeared: the player hasn't noticed it yet, and the second
+    /// half of a double press could pay for something.
+    /// </summary>
+    private void PressUnlessNew(Control control)
+    {
+        if (VisibleTime - control.AppearanceTime >= SecondsUntilNewControlClickable) control.HandlePlayerPress();
     }
 
     /// <summary>
@@ -281,17 +290,14 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Finds the control that Enter presses without the focus: a main button, such as "Continue" below
-    /// some news. Null if there are other buttons to choose from, or if this one has only just appeared.
+    /// Finds the button that Enter presses without the focus: the main one, such as
+    /// "Continue" below some news. Null if there are other buttons to choose from.
     /// </summary>
     private Button? FindOnlyAnswer()
     {
         var buttons = FindReachableControls().OfType<Button>()
             .Where(button => button.EnterKeyRole != EnterKeyRole.Ignored).ToArray();
-        return buttons is [{ EnterKeyRole: EnterKeyRole.Main } button] && world.CanClick(button.Node)
-            && VisibleTime - button.AppearanceTime >= SecondsUntilNewControlClickable
-                ? button
-                : null;
+        return buttons is [{ EnterKeyRole: EnterKeyRole.Main } button] && world.CanClick(button.Node) ? button : null;
     }
 
     private PointerEvent At(Vector2 point)

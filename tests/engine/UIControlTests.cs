@@ -390,7 +390,10 @@ public class UIControlTests : IDisposable
         AddControl<Button>(screen, 100, 0).EnterKeyRole = EnterKeyRole.Ignored;
         // The player can't have seen the button yet.
         _world.TapKey(Key.Enter);
+        Input.FocusedControl = main;
+        _world.TapKey(Key.Enter);
         Assert.Equal(0, clickCount);
+        Input.FocusedControl = null;
         _world.RunFrames(10);
         _world.TapKey(Key.Enter);
         Assert.Equal(1, clickCount);
@@ -411,6 +414,7 @@ public class UIControlTests : IDisposable
             button.Interactable = name != "b";
             button.Clicked.Add(() => clickedButtonNames += name);
         }
+        _world.RunFrames(10);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
