@@ -1,3 +1,5 @@
+using System.ComponentModel;
+using System.Diagnostics;
 using System.IO.Compression;
 using Career;
 using Microsoft.Data.Sqlite;
@@ -62,13 +64,19 @@ public static class ServiceDataBackup
     /// </exception>
     public static void Restore(string profile, string file, DateTime now)
     {
+        // Open the file first, so that a wrong path leaves no empty folders behind.
+        using var backup = File.OpenRead(file);
         var careerFolder = Path.Combine(profile, CareerFolder);
+        var restoredPaths = new List<string>();
+        var existingFolder = Path.GetFullPath(careerFolder);
+        for (; !Directory.Exists(existingFolder); existingFolder = Path.GetDirectoryName(existingFolder)!)
+            restoredPaths.Add(existingFolder);
         var unpackedFolder = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}"))
             .FullName;
         try
         {
             using var careerFolderLock = Close(careerFolder);
-            ZipFile.ExtractToDirectory(file, unpackedFolder);
+            ZipFile.ExtractToDirectory(backup, unpackedFolder);
             if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath)))
                 throw new InvalidDataException("its careers can't be read");
             CareerBackups.EndLoginSessions(Path.Combine(unpackedFolder, CareerPath));
@@ -80,7 +88,9 @@ public static class ServiceDataBackup
                     if (File.Exists(place + suffix))
                         File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
                 File.Move(unpackedFile, place);
+                restoredPaths.Add(place);
             }
+            GiveToOwnerOf(existingFolder, [.. restoredPaths, careerFolderLock.Name]);
         }
         catch (InvalidDataException error)
         {
@@ -90,6 +100,24 @@ public static class ServiceDataBackup
         finally
         {
             Directory.Delete(unpackedFolder, recursive: true);
+        }
+    }
+
+    /// <summary>
+    /// If root restores a backup, gives the files to the owner of the service's folder. The
+    /// service may run as another user, and couldn't open files that belong to root.
+    /// </summary>
+    private static void GiveToOwnerOf(string folder, string[] paths)
+    {
+        if (!OperatingSystem.IsLinux() || !Environment.IsPrivilegedProcess) return;
+        try
+        {
+            using var chown = Process.Start("chown", [$"--reference={folder}", "--", .. paths]);
+            chown.WaitForExit();
+        }
+        catch (Win32Exception)
+        {
+            // Small containers lack this program. They usually have no other users either.
         }
     }
 

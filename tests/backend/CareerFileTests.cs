@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Backend;
 using Career;
 using ServiceTool;
@@ -381,6 +382,23 @@ public class CareerFileTests
                 ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload
                 .VirtualCurrency);
         }
+        Directory.Delete(profile, recursive: true);
+    }
+
+    [Fact]
+    public void A_backup_that_root_restores_belongs_to_the_user_who_runs_the_server()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux() && Environment.IsPrivilegedProcess, "Only root can do this.");
+        var profile = Directory.CreateTempSubdirectory("service-").FullName;
+        var backupFile = Path.Combine(profile, "backup.zip");
+        var newProfile = Path.Combine(profile, "new", "service");
+        new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))).Dispose();
+        ServiceDataBackup.Write(profile, backupFile);
+        Process.Start("chown", ["nobody", profile]).WaitForExit();
+        ServiceDataBackup.Restore(newProfile, backupFile, TestCareer.Start.UtcDateTime);
+        using var find = Process.Start(new ProcessStartInfo("find", [Path.Combine(profile, "new"), "-user", "root"])
+            { RedirectStandardOutput = true })!;
+        Assert.Equal("", find.StandardOutput.ReadToEnd());
         Directory.Delete(profile, recursive: true);
     }
 
