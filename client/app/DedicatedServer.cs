@@ -162,9 +162,9 @@ public sealed class DedicatedServer : IDisposable
             })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
         _log.Info($"Players start the game with: {GameLauncher.GameCommand} --backend \"{backendService.Address}\"");
-        var profile = _options.Profile == DefaultProfileFolder ? "" : $" --profile \"{_options.Profile}\"";
         _log.Info(_options.DatabaseConnection == null
-            ? $"All data is in {_options.Profile}. Back it up with: {GameLauncher.ServiceCommand} --backup FILE{profile}"
+            // Name the folder even if it is the default one, because whoever makes backups may be another user.
+            ? $"All data is in {_options.Profile}. Back it up with: {GameLauncher.ServiceCommand} --backup FILE --profile \"{_options.Profile}\""
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
         _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         ServeUntilStopped(server, backendService, matchServer, new(_options.Profile, certificate, _clock));
