@@ -340,7 +340,7 @@ public sealed class TitleData : IBalancingTableReader
     {
         var events = _server.Content.WeeklyEvents.EventsData;
         var publishedEvent = _overriddenConfigKeys.Contains("EventData")
-            && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now)
+            && GetPublishedEvent() is var own && EventSchedule.CanBeHeldThisWeek(own.data, now)
                 ? own
                 : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
@@ -351,6 +351,20 @@ public sealed class TitleData : IBalancingTableReader
                 .GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id
             != eventData.data.id;
         return currentEvent;
+    }
+
+    /// <summary>
+    /// The published event. Its start is a date, which usually means midnight. A game
+    /// day begins two hours later, so midnight would still belong to the day before.
+    /// </summary>
+    private EventData GetPublishedEvent()
+    {
+        var published = GetData<EventData>("EventData");
+        if (published.data.startDateUTCMS >= 0)
+            published.data.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(
+                DayAndWeekCalculator.FromMilliseconds(published.data.startDateUTCMS).Date
+                    .AddHours(DayAndWeekCalculator.DayStartHour));
+        return published;
     }
 
     public const int SeasonPassDays = 28;

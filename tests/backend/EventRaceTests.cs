@@ -213,7 +213,8 @@ public class EventRaceTests
             data = new()
             {
                 id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3,
-                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first)
+                // Midnight, as whoever looks up the number for a date gets it.
+                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first.Date)
             },
         });
         var weeklyEvents = career.Server.Content.WeeklyEvents;
