@@ -161,13 +161,18 @@ public class EventsScreen : UIScreen
         flag.SetNationality(circuit.Country);
         circuitImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         var circuits = Event.GetCircuits();
-        var today = Event.GetEventData()!.raceIndex;
-        dayText.SetActive(circuits.Count > 1);
-        dayText.SetLocalisedText(Texts.DayOfDays, today + 1, circuits.Count);
+        var eventData = Event.GetEventData()!;
+        var today = eventData.raceIndex;
+        // An event that the operator holds can be shorter than its list of circuits.
+        var dayCount = eventData.data.durationDays > 0
+            ? Math.Min(eventData.data.durationDays, circuits.Count)
+            : circuits.Count;
+        dayText.SetActive(dayCount > 1);
+        dayText.SetLocalisedText(Texts.DayOfDays, today + 1, dayCount);
         for (var day = 0; day < dayEntries.Length; day++)
         {
-            dayEntries[day].SetActive(circuits.Count > 1 && day < circuits.Count);
-            if (day < circuits.Count) dayEntries[day].Setup(circuits[day], today, day);
+            dayEntries[day].SetActive(dayCount > 1 && day < dayCount);
+            if (day < dayCount) dayEntries[day].Setup(circuits[day], today, day);
         }
     }
 
