@@ -33,7 +33,8 @@ public sealed class ServiceCertificate
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null,
         Action<string>? log = null)
     {
-        _pinnedCertificateFile = Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx");
+        var ownCertificateFile = Path.Combine(folder, "service.pfx");
+        _pinnedCertificateFile = file == null ? ownCertificateFile : Path.Combine(folder, "certificate.pfx");
         _host = host;
         _log = log ?? (_ => { });
         if (file == null && !File.Exists(_pinnedCertificateFile)) CreateOwnCertificate(now);
@@ -44,7 +45,12 @@ public sealed class ServiceCertificate
         // have expired: it will usually be renewed, and the address shouldn't change until then.
         _currentCertificate =
             ReadAtStart(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
-        if (isTrusted) return;
+        WarnAboutEarlierAddress(ownCertificateFile);
+        if (isTrusted)
+        {
+            WarnAboutEarlierAddress(_pinnedCertificateFile);
+            return;
+        }
 
         if (!File.Exists(_pinnedCertificateFile))
             OwnerOnlyFile.Write(_pinnedCertificateFile,
@@ -65,6 +71,29 @@ public sealed class ServiceCertificate
         _log(
             $"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
             + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
+
+    /// <summary>
+    /// Warns the operator if players may still have an address with the fingerprint of an earlier
+    /// certificate: their games refuse any other key, even that of a trusted certificate.
+    /// </summary>
+    private void WarnAboutEarlierAddress(string earlierCertificateFile)
+    {
+        if (!File.Exists(earlierCertificateFile)) return;
+        string earlierFingerprint;
+        try
+        {
+            earlierFingerprint = GetKeyFingerprint(Read(earlierCertificateFile, out _));
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
+        {
+            // The service no longer needs this file, so it can start without it.
+            return;
+        }
+        if (earlierFingerprint == GetKeyFingerprint(_currentCertificate)) return;
+        _log(
+            $"Players whose address ends in #{earlierFingerprint} can't connect, because {_latestCertificateFile} has a different key. "
+            + $"Give them the new address, and then delete {earlierCertificateFile}.");
+    }
 
     /// <summary>
     /// The fingerprint of the key by which players know the service;

@@ -160,6 +160,19 @@ public class BackendServiceTests
     }
 
     [Fact]
+    public void A_certificate_that_replaces_the_services_own_makes_it_warn_that_earlier_addresses_stop_working()
+    {
+        var folder = Directory.CreateTempSubdirectory("service-").FullName;
+        var log = new List<string>();
+        var ownCertificate = new ServiceCertificate(folder, "localhost", TestCareer.Start);
+        _ = new ServiceCertificate(Path.Combine(folder, "other"), "localhost", TestCareer.Start);
+        _ = new ServiceCertificate(folder, "localhost", TestCareer.Start, Path.Combine(folder, "other", "service.pfx"),
+            log.Add);
+        Assert.Contains($"#{ownCertificate.KeyFingerprint}", Assert.Single(log));
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public async Task Games_can_download_bundles_from_the_service_but_no_other_files()
     {
         var folder = Directory.CreateTempSubdirectory("service-").FullName;
