@@ -72,10 +72,15 @@ window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1
 # time, so files with old modification dates count, too). The lock prevents two builds at once, which can break each other.
 build() {
   local log stamp started
-  mkdir -p "$root/artifacts"
+  mkdir -p "$root/artifacts" 2>/dev/null || true
   stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
   [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
     -o -newercm "$stamp" -print)" ] && return 0
+  # A server often runs as a user who may not change the program.
+  [ -w "$root/artifacts" ] || {
+    echo "The program has changed since it was last built, and $(id -un) can't write to $root/artifacts. As the user who owns that folder, run: $root/$(basename "$0") --help" >&2
+    return 1
+  }
   need_sdk || return 1
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
