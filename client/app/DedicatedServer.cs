@@ -78,6 +78,8 @@ public sealed class DedicatedServer : IDisposable
     private readonly Stack<IDisposable> _objectsToDispose = [];
     private readonly SemaphoreSlim _stopSignals;
 
+    private string CareerFolder => Path.Combine(_options.Profile, ServiceDataBackup.CareerFolder);
+
     /// <param name="stopSignals">Released whenever the process is asked to stop.</param>
     private DedicatedServer(DedicatedServerOptions options, SemaphoreSlim stopSignals)
     {
@@ -180,18 +182,21 @@ public sealed class DedicatedServer : IDisposable
     /// <returns>Null if the process was asked to stop before the careers could be opened.</returns>
     private GameServer? CreateGameServer()
     {
+        if (_options.DatabaseConnection == null && !Directory.Exists(CareerFolder)
+            && File.Exists(Path.Combine(_options.Profile, MatchServer.ServerKeyPair.FileName)))
+            throw new StorageException(
+                $"This server has run before, but {CareerFolder} is missing. If its careers are in a database, add --database. If all players should begin anew, create this folder.",
+                BackendErrorCode.ItemNotFound);
         do
             try
             {
-                return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceDataBackup.CareerFolder))
+                return DisposeAtEnd(new GameServer(new(CareerFolder)
                 {
                     Clock = _clock,
                     RequiredClientVersion = VersionUtility.GetFullVersion(),
                     ConfigOverridesFolder = _options.ConfigOverridesFolder,
                     Log = _log.Warn,
-                    OpenStorage = _options.DatabaseConnection is { } database
-                        ? () => new PostgresStorage(database)
-                        : null,
+                    OpenStorage = _options.DatabaseConnection is { } database ? () => OpenDatabase(database) : null,
                 }));
             }
             catch (StorageException storageError) when (storageError.InnerException is DbException { IsTransient: true }
@@ -208,6 +213,21 @@ public sealed class DedicatedServer : IDisposable
             }
         while (!_stopSignals.Wait(RetryDelay));
         return null;
+    }
+
+    private PostgresStorage OpenDatabase(string connection)
+    {
+        var database = new PostgresStorage(connection);
+        try
+        {
+            CareerFileImport.MoveToDatabase(CareerFolder, database, _clock, _log.Info, VersionUtility.GetFullVersion());
+            return database;
+        }
+        catch
+        {
+            database.Dispose();
+            throw;
+        }
     }
 
     /// <summary>

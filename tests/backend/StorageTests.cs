@@ -494,4 +494,74 @@ public class StorageTests
         Assert.DoesNotContain(steps,
             step => step.StartsWith("SCAN ") && !Array.Exists(allowedScans, scan => step.StartsWith(scan)));
     }
+
+    [Fact]
+    public async Task Careers_stay_in_their_file_if_the_first_player_of_the_database_is_just_beginning()
+    {
+        Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
+        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName, ServiceDataBackup.CareerFolder);
+        new GameServer(new(folder)).Dispose();
+        using (var everything = new PostgresStorage(TestCareer.Postgres!.ConnectionString))
+            everything.Transaction(session =>
+            {
+                session.Execute("CREATE SCHEMA joined");
+                return true;
+            });
+        using var database = new PostgresStorage($"{TestCareer.Postgres.ConnectionString};Search Path=joined");
+        await database.Transaction(session =>
+        {
+            session.Execute("INSERT INTO players (id, created) VALUES ('1', 1)");
+            session.Query("SELECT 1", row => 0);
+            var move = Task.Run(() => CareerFileImport.MoveToDatabase(folder, database, new GameClock(), _ => { }, "2024.1.0"));
+            // Give the move enough time to end too early.
+            session.Query("SELECT 1 FROM pg_sleep(0.5)", row => 0);
+            return move;
+        });
+        Assert.True(Directory.Exists(folder));
+        Directory.Delete(Path.GetDirectoryName(folder)!, recursive: true);
+    }
+
+    [Fact]
+    public void A_server_takes_its_careers_along_when_it_moves_from_a_file_to_an_empty_database()
+    {
+        Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
+        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName, ServiceDataBackup.CareerFolder);
+        var log = new List<string>();
+        var expected = PlayIn(new(folder), 5000);
+        using (var everything = new PostgresStorage(TestCareer.Postgres!.ConnectionString))
+            everything.Transaction(session =>
+            {
+                session.Execute("CREATE SCHEMA moved");
+                return true;
+            });
+        Assert.Equal(expected, PlayIn(new(folder) { OpenStorage = OpenDatabase }, 0));
+        Assert.Contains("were moved", Assert.Single(log));
+
+        // Another server joins. Its own careers stay where they are.
+        PlayIn(new(folder), 0);
+        Assert.Equal(expected, PlayIn(new(folder) { OpenStorage = OpenDatabase }, 0));
+        Assert.Contains("aren't used", log[^1]);
+        Assert.True(Directory.Exists(folder));
+        Directory.Delete(Path.GetDirectoryName(folder)!, recursive: true);
+
+        PostgresStorage OpenDatabase()
+        {
+            var database = new PostgresStorage($"{TestCareer.Postgres!.ConnectionString};Search Path=moved");
+            CareerFileImport.MoveToDatabase(folder, database, new GameClock(), log.Add, "2024.1.0");
+            return database;
+        }
+
+        // Returns the player's ID, money and number of items.
+        static (string, int, int) PlayIn(BackendOptions options, int earnedMoney)
+        {
+            using var server = new GameServer(options);
+            string? ticket = null;
+            var login = (LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!;
+            return server.RunAs(login.PlayerId, account =>
+            {
+                account.Player.Earn(CurrencyType.Money, earnedMoney);
+                return (login.PlayerId, account.Player.Money, account.Player.Items.Count);
+            });
+        }
+    }
 }

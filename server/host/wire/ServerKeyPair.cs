@@ -11,7 +11,7 @@ namespace MatchServer;
 /// </summary>
 public sealed class ServerKeyPair : IDisposable
 {
-    private const string FileName = "matchserver.key";
+    public const string FileName = "matchserver.key";
 
     private readonly RSA _keyPair;
 
