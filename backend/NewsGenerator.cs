@@ -11,6 +11,9 @@ public sealed class NewsGenerator
 {
     private const int TopSeriesIndex = 6;
 
+    /// <summary>The prefix of the keys in "meta" that hold when each version first ran here.</summary>
+    private const string VersionKeyPrefix = "version/";
+
     private readonly ServerFunctionCall _call;
     private readonly int _seriesIndex;
     private readonly List<TitleNewsItem> _items = [];
@@ -37,6 +40,11 @@ public sealed class NewsGenerator
     private bool IsMeantForPlayerNow(TitleNewsItem item) => item.Timestamp <= _call.Now
         && Json.Read<TitleNewsBody>(item.Body).IsShown(_seriesIndex, _call.Now,
             TitleData.GetShortVersion(_call.Server.GameVersion), _call.Server.DisplayedGameVersion);
+
+    /// <summary>A version that has run here before and is newer than the server's; null if there is none.</summary>
+    public static string? FindNewerVersion(IDatabaseSession session, GameServer server) => session
+        .Query("SELECT key FROM meta WHERE key LIKE $1", row => row.GetString(0)[VersionKeyPrefix.Length..],
+            $"{VersionKeyPrefix}%").Find(version => AccountFunctions.IsNewer(version, server.DisplayedGameVersion));
 
     /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> GetNews(ServerFunctionCall call, int count) =>
@@ -160,7 +168,7 @@ public sealed class NewsGenerator
     private void AddVersionNews()
     {
         var session = _call.Session;
-        var key = $"version/{_call.Server.DisplayedGameVersion}";
+        var key = VersionKeyPrefix + _call.Server.DisplayedGameVersion;
         if (FindFirstRunOfVersion() is not { } versionFirstRunTime)
         {
             versionFirstRunTime = DayAndWeekCalculator.ToMilliseconds(_call.Now);

@@ -116,7 +116,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     private string GetNewestPlayedVersion() =>
         call.Player.Get(PrivateDataKeys.NewestPlayedGameVersion, () => call.Server.DisplayedGameVersion);
 
-    private static bool IsNewer(string version, string otherVersion) =>
+    internal static bool IsNewer(string version, string otherVersion) =>
         Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;
 
     public void Version_SetSoftUpdateRewardData() =>

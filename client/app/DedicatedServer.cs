@@ -150,6 +150,9 @@ public sealed class DedicatedServer : IDisposable
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (CreateGameServer() is not { } server) return;
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
+        if (QueryStorage(server, session => NewsGenerator.FindNewerVersion(session, server), null) is { } newerVersion)
+            _log.Warn(
+                $"Version {newerVersion} has run here before. Players who have used it can't log in to this older one: update the server again, or restore a backup from before that update.");
         var certificate = _options.PublicHost == null && _options.CertificateFile == null
             ? null
             : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(),
