@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Security;
+using System.Net.Sockets;
 using System.Text;
 using System.Text.Json;
 using Career;
@@ -139,7 +140,14 @@ public sealed class BackendService : IDisposable
         builder.Services.AddSingleton<IHostLifetime, ServiceLifetime>();
         _webApplication = builder.Build();
         _webApplication.Run(ProcessRequest);
-        _webApplication.StartAsync().GetAwaiter().GetResult();
+        try
+        {
+            _webApplication.StartAsync().GetAwaiter().GetResult();
+        }
+        catch (SocketException error)
+        {
+            throw new IOException($"TCP port {options.Port} can't be used.", error);
+        }
         Address = ServiceAddress.Create(options.PublicHostName ?? "127.0.0.1",
             new Uri(_webApplication.Urls.First()).Port, options.Certificate);
     }
