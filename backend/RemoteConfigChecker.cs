@@ -73,6 +73,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     /// </exception>
     public void CheckPublishedConfig(string key, string text, string? defaultText)
     {
+        if (key == "ServerMaintenanceData")
+            throw new JsonException("It has no effect. To keep players out, stop the server.");
         if (!TypesByKey.TryGetValue(key, out var type)) return;
         var value = ReadStrictJson(text, type);
         var data = JsonSerializer.SerializeToNode(value, Json.Options);

@@ -87,6 +87,8 @@ public sealed class TitleData : IBalancingTableReader
             {
                 _jsonByKey[key] = Read(file, key);
                 _overriddenConfigKeys.Add(key);
+                foreach (var expiredItem in FindExpiredItems(key, options.Clock.UtcNow))
+                    options.Log($"{file}: {expiredItem} is over, so players don't see it.");
             }
             catch (InvalidDataException fileError)
             {
@@ -352,6 +354,20 @@ public sealed class TitleData : IBalancingTableReader
             != eventData.data.id;
         return currentEvent;
     }
+
+    /// <summary>
+    /// Published news and events that have expired. Their dates may be a mistake, for example from a copied file.
+    /// </summary>
+    private IEnumerable<string> FindExpiredItems(string key, DateTime now) => key switch
+    {
+        "TitleNews" => GetData<List<TitleNewsItem>>(key)
+            .Where(item => Json.Read<TitleNewsBody>(item.Body).ParseExpiryTime() <= now)
+            .Select(item => $"\"{item.NewsId}\""),
+        "EventData" when GetPublishedEvent().data is { repeatable: false } entry
+            && entry.GetEndDateUTCMS() is > 0 and var end
+            && DayAndWeekCalculator.FromMilliseconds(end) <= now => ["the event"],
+        _ => [],
+    };
 
     /// <summary>
     /// The published event. Its start is a date, which usually means midnight. A game

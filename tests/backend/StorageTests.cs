@@ -295,6 +295,11 @@ public class StorageTests
     [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
     [InlineData("TitleNews", "[{ \"Body\": \"{ \\\"ExpiryTime\\\": \\\"28.12.2026\\\" }\" }]",
         "\"28.12.2026\" isn't a time")]
+    [InlineData("TitleNews", "[{ \"NewsId\": \"old\", \"Body\": \"{ \\\"ExpiryTime\\\": \\\"2025-12-28T00:00:00Z\\\" }\" }]",
+        "\"old\" is over")]
+    [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1700000000000, \"durationDays\": 3 } }",
+        "the event is over")]
+    [InlineData("ServerMaintenanceData_2024.1.0", "{ \"maintenance\": true }", "stop the server")]
     [InlineData("TitleNew", "[]", "the game has no data named TitleNew.")]
     [InlineData("TitleNews.json", "[]", "doesn't end in .json", ".txt")]
     [InlineData("DownloadPage", "\"www.example.org\"", "isn't a web address")]
