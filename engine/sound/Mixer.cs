@@ -47,6 +47,8 @@ internal sealed class Mixer
         private float _fadeInVolume;
         private bool _hasBegun;
         private volatile float _fadeOutStep;
+        private readonly short[] _blockSamples = new short[QoaFormat.FramesPerBlock * 2];
+        private int _blockIndex = -1;
 
         public readonly SoundClip Clip = clip;
         public readonly SoundGroup Group = group;
@@ -70,10 +72,9 @@ internal sealed class Mixer
         /// Adds the next samples of this clip to those in <paramref name="bus"/>. If <paramref name="bus"/> has no room
         /// for samples, as on machines without a sound device, the clip only moves on, so that it still ends in time.
         /// </summary>
-        public unsafe void Mix(Span<float> bus, int frameCount)
+        public void Mix(Span<float> bus, int frameCount)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
-            var samples = Clip.Samples;
             var length = Clip.AudioFrameCount;
             var position = Position;
             float volume = _volume, fade = _fadeOutVolume;
@@ -101,8 +102,10 @@ internal sealed class Mixer
                 {
                     if (_fadeInVolume < 1) _fadeInVolume = Math.Min(1, _fadeInVolume + fadeInStep);
                     var level = volume * fade * _fadeInVolume / 32768;
-                    bus[i * 2] += samples[position * 2] * level;
-                    bus[i * 2 + 1] += samples[position * 2 + 1] * level;
+                    var (blockIndex, frame) = Math.DivRem(position, QoaFormat.FramesPerBlock);
+                    if (blockIndex != _blockIndex) Clip.ReadBlock(_blockIndex = blockIndex, _blockSamples);
+                    bus[i * 2] += _blockSamples[frame * 2] * level;
+                    bus[i * 2 + 1] += _blockSamples[frame * 2 + 1] * level;
                 }
                 position++;
                 volume += volumeChange;
@@ -114,7 +117,6 @@ internal sealed class Mixer
             Position = position;
             _volume = volume;
             _fadeOutVolume = Math.Max(0, fade);
-            GC.KeepAlive(Clip);
         }
     }
 

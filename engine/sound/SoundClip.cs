@@ -4,80 +4,67 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>A recorded sound: 16-bit stereo, interleaved, 48,000 frames a second.</summary>
-public sealed unsafe class SoundClip
+/// <summary>A recorded sound: 16-bit stereo, 48,000 frames a second, in a compressed file.</summary>
+public sealed class SoundClip
 {
     public const int SampleRate = 48_000;
-    private const int Head = 44;
 
-    private readonly MemoryMappedViewAccessor? _mappedFile;
+    private readonly MemoryMappedViewAccessor _file;
 
-    /// <summary>
-    /// The samples. They are in native memory, because the sound device's
-    /// thread reads them, and the garbage collector could move an array.
-    /// </summary>
-    internal readonly short* Samples;
-
-    public SoundClip(string name, ReadOnlySpan<float> samples)
+    private SoundClip(MemoryMappedViewAccessor file, int audioFrameCount)
     {
-        Name = name;
-        AudioFrameCount = samples.Length / 2;
-        Samples = (short*)NativeMemory.Alloc((nuint)Math.Max(2, samples.Length), sizeof(short));
-        for (var i = 0; i < samples.Length; i++) Samples[i] = ToShort(samples[i]);
+        _file = file;
+        AudioFrameCount = audioFrameCount;
     }
 
-    private SoundClip(string name, MemoryMappedViewAccessor mappedFile, long bytes)
-    {
-        Name = name;
-        _mappedFile = mappedFile;
-        byte* start = null;
-        mappedFile.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
-        Samples = (short*)(start + mappedFile.PointerOffset + Head);
-        AudioFrameCount = (int)((bytes - Head) / 4);
-    }
-
-    ~SoundClip()
-    {
-        if (_mappedFile == null)
-            NativeMemory.Free(Samples);
-        else
-            _mappedFile.SafeMemoryMappedViewHandle.ReleasePointer();
-    }
-
-    public string Name { get; }
     public int AudioFrameCount { get; }
-    public float Seconds => AudioFrameCount / (float)SampleRate;
 
     /// <summary>
-    /// Opens a file written by <see cref="ToWav"/>. It is only read while it
-    /// is played, so that minutes of music need no loading time and no memory.
+    /// Opens a file written by <see cref="QoaFormat.Compress"/>. It is only read while
+    /// it is played, so that minutes of music need no loading time and no memory.
     /// </summary>
-    /// <exception cref="InvalidDataException">The file has no sound, or is in another format.</exception>
+    /// <exception cref="InvalidDataException">The file is incomplete, or in another format.</exception>
     public static SoundClip Open(string path)
     {
-        var name = Path.GetFileNameWithoutExtension(path);
         var bytes = new FileInfo(path).Length;
-        if (bytes <= Head + 4) throw new InvalidDataException($"{path} contains no sound.");
+        if (bytes < 16) throw new InvalidDataException($"{path} contains no sound.");
         using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
         var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
-        if (view.ReadInt32(24) != SampleRate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16
-            || view.ReadInt32(36) != 0x61746164)
-            throw new InvalidDataException($"{path} is not 16-bit stereo at {SampleRate} Hz.");
-        return new SoundClip(name, view, bytes);
+        int Read(int position) => BinaryPrimitives.ReverseEndianness(view.ReadInt32(position));
+        var audioFrameCount = Read(4);
+        if (Read(0) != QoaFormat.Magic || Read(8) != QoaFormat.StereoAndSampleRate
+            || bytes != QoaFormat.GetWordCount(audioFrameCount) * 8L)
+            throw new InvalidDataException($"{path} is not a complete QOA file with stereo at {SampleRate} Hz.");
+        return new SoundClip(view, audioFrameCount);
+    }
+
+    /// <summary>Reads the next <see cref="QoaFormat.FramesPerBlock"/> frames, or fewer at the end.</summary>
+    internal void ReadBlock(int blockIndex, Span<short> samples)
+    {
+        Span<ulong> block = stackalloc ulong[QoaFormat.WordsPerBlock];
+        var start = 1 + blockIndex * block.Length;
+        var length = Math.Min(block.Length, (int)(_file.Capacity / 8) - start);
+        _file.SafeMemoryMappedViewHandle.ReadSpan((ulong)start * 8, block[..length]);
+        QoaFormat.DecompressBlock(block[..length], samples);
     }
 
     public float[] Copy()
     {
         var samples = new float[AudioFrameCount * 2];
-        for (var i = 0; i < samples.Length; i++) samples[i] = Samples[i] / 32768f;
+        var block = new short[QoaFormat.FramesPerBlock * 2];
+        for (var i = 0; i < samples.Length; i++)
+        {
+            if (i % block.Length == 0) ReadBlock(i / block.Length, block);
+            samples[i] = block[i % block.Length] / 32768f;
+        }
         return samples;
     }
 
-    private static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
+    internal static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
 
     /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
     /// <exception cref="InvalidDataException">The file has no sound, or is in another format.</exception>
-    public static SoundClip FromWav(string name, ReadOnlySpan<byte> file)
+    public static float[] FromWav(string name, ReadOnlySpan<byte> file)
     {
         if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
             throw new InvalidDataException($"{name} isn't a WAV file.");
@@ -97,7 +84,7 @@ public sealed unsafe class SoundClip
             {
                 if (channelCount is not (1 or 2) || sampleRate <= 0 || bits is not (16 or 32))
                     throw new InvalidDataException($"{name} has {channelCount} channels of {bits} bits.");
-                return new SoundClip(name, Decode(body, channelCount, sampleRate, bits));
+                return Decode(body, channelCount, sampleRate, bits);
             }
             chunkStart += 8 + Math.Max(0, size) + (size & 1);
         }

@@ -8,12 +8,24 @@ public class SoundTests : IDisposable
 
     public void Dispose() => _world.Dispose();
 
-    private static SoundClip CreateTone(float seconds, float level = 0.5f)
+    private static float[] CreateToneSamples(float seconds, float level = 0.5f)
     {
         var samples = new float[(int)(seconds * SoundClip.SampleRate) * 2];
-        for (var i = 0; i < samples.Length; i++) samples[i] = level * MathF.Sin(i / 2 * 0.05f);
-        return new SoundClip("tone", samples);
+        for (var i = 0; i < samples.Length; i++) samples[i] = level * MathF.Cos(i / 2 * 0.05f);
+        return samples;
     }
+
+    private static SoundClip CreateClip(float[] samples)
+    {
+        var file = Path.GetTempFileName();
+        File.WriteAllBytes(file, QoaFormat.Compress(samples));
+        var clip = SoundClip.Open(file);
+        File.Delete(file);
+        return clip;
+    }
+
+    private static SoundClip CreateTone(float seconds, float level = 0.5f) =>
+        CreateClip(CreateToneSamples(seconds, level));
 
     private float MeasurePeak(int frameCount)
     {
@@ -83,8 +95,8 @@ public class SoundTests : IDisposable
     {
         // This sound is silent after its first tenth of a second.
         var samples = new float[SoundClip.SampleRate * 2];
-        CreateTone(0.1f).Copy().CopyTo(samples, 0);
-        var musicPiece = new SoundClip("piece", samples);
+        CreateToneSamples(0.1f).CopyTo(samples, 0);
+        var musicPiece = CreateClip(samples);
         var music = new SoundSource(SoundGroup.Music) { Loop = true, MaxResumablePauseSeconds = 0.1f };
         music.Play(musicPiece);
         _world.RunFrames(10);
@@ -92,23 +104,47 @@ public class SoundTests : IDisposable
         music.Play(musicPiece);
         Assert.InRange(MeasurePeak(10), 0, 0.001f);
         music.Stop();
-        music.Play(new SoundClip("next", samples));
+        music.Play(CreateClip(samples));
         Assert.InRange(MeasurePeak(10), 0.4f, 0.55f);
     }
 
     [Fact]
     public void Many_loud_sounds_together_stay_below_the_volume_limit()
     {
-        for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front).Play(CreateTone(1, 0.9f));
+        var tone = CreateTone(1, 0.9f);
+        for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front).Play(tone);
         Assert.InRange(MeasurePeak(10), 0.5f, 0.86f);
+    }
+
+    [Fact]
+    public void A_compressed_sound_differs_only_slightly_even_at_its_ends_where_loops_join()
+    {
+        var samples = CreateToneSamples(0.2501f);
+        var copy = CreateClip(samples).Copy();
+        Assert.Equal(samples.Length, copy.Length);
+        Assert.All(samples.Zip(copy), pair => Assert.Equal(pair.First, pair.Second, 0.002f));
+    }
+
+    [Fact]
+    public void A_sound_file_that_is_incomplete_or_in_another_format_is_refused()
+    {
+        var file = Path.GetTempFileName();
+        var incompleteSound = QoaFormat.Compress(new float[20_000])[..^16];
+        foreach (var content in new[] { [], incompleteSound, SoundClip.ToWav(new float[100]) })
+        {
+            File.WriteAllBytes(file, content);
+            Assert.Throws<InvalidDataException>(() => SoundClip.Open(file));
+        }
+        File.Delete(file);
     }
 
     [Fact]
     public void A_wave_file_is_read_as_it_was_written()
     {
-        var clip = SoundClip.FromWav("tone", SoundClip.ToWav(CreateTone(0.2f).Copy()));
-        Assert.Equal(0.2f, clip.Seconds, 0.001f);
-        Assert.Equal(CreateTone(0.2f).Copy()[401], clip.Copy()[401], 0.001f);
+        var samples = CreateToneSamples(0.2f);
+        var copy = SoundClip.FromWav("tone", SoundClip.ToWav(samples));
+        Assert.Equal(samples.Length, copy.Length);
+        Assert.Equal(samples[401], copy[401], 0.001f);
         Assert.Throws<InvalidDataException>(() => SoundClip.FromWav("broken", "RIFF????WAVE"u8));
     }
 }

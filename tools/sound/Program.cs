@@ -23,12 +23,12 @@ int Run()
 {
     switch (args)
     {
-        case ["render", var wavFolder]:
-            return Render(wavFolder, "");
-        case ["render", var wavFolder, var part]:
-            return Render(wavFolder, part);
-        case ["measure", var wavFolder]:
-            return PrintMeasurements(wavFolder);
+        case ["render", var soundFolder]:
+            return Render(soundFolder, "");
+        case ["render", var soundFolder, var part]:
+            return Render(soundFolder, part);
+        case ["measure", var soundFolder]:
+            return PrintMeasurements(soundFolder);
         case ["picture", var sound, var picture]:
             return SaveSpectrogram(sound, picture, 0, float.MaxValue);
         case ["picture", var sound, var picture, var from, var to]:
@@ -37,7 +37,7 @@ int Run()
             Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
             soundtool measure FOLDER         length, loudness, peak and balance of what was rendered
-            soundtool picture FILE.wav FILE.png [FROM TO]     a spectrogram with loudness, and what an ear would complain about
+            soundtool picture FILE FILE.png [FROM TO]     a spectrogram with loudness, and what an ear would complain about
             """);
             return 2;
     }
@@ -49,12 +49,12 @@ int SaveSpectrogram(string sound, string picture, float from, float to)
     return 0;
 }
 
-int Render(string wavFolder, string part)
+int Render(string soundFolder, string part)
 {
     const int MaxParallelRenderings = 4;
-    Directory.CreateDirectory(wavFolder);
+    Directory.CreateDirectory(soundFolder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
-    var stamp = Path.Combine(wavFolder, "made-from.txt");
+    var stamp = Path.Combine(soundFolder, "made-from.txt");
     var fingerprintedFiles = Directory.GetFiles(soundRecipeFolder).Order()
         .Append(typeof(SoundFileRenderer).Assembly.Location);
     var currentFingerprint = string.Join('\n',
@@ -82,8 +82,8 @@ int Render(string wavFolder, string part)
 
     void WriteSound((string Name, Func<float[]> Render) sound)
     {
-        var file = Path.Combine(wavFolder, sound.Name + ".wav");
-        File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
+        var file = Path.Combine(soundFolder, sound.Name + ".qoa");
+        File.WriteAllBytes(file + ".new", QoaFormat.Compress(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
         // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
         if (music.Contains(sound.Name)) GC.Collect();
@@ -94,12 +94,12 @@ int Render(string wavFolder, string part)
     return 0;
 }
 
-int PrintMeasurements(string wavFolder)
+int PrintMeasurements(string soundFolder)
 {
     Console.WriteLine($"{"sound",-34}{"s",7}{"LUFS",8}{"peak",7}{"<100",6}{"<400",6}{"<1.6k",6}{"<5k",6}{"above",6}");
-    foreach (var file in Directory.GetFiles(wavFolder, "*.wav").Order())
+    foreach (var file in Directory.GetFiles(soundFolder, "*.qoa").Order())
     {
-        var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
+        var samples = SoundClip.Open(file).Copy();
         var peak = samples.Max(Math.Abs);
         Console.WriteLine(
             $"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"

@@ -14,7 +14,9 @@ internal static class Spectrogram
 
     public static void Save(string soundFile, string picture, float from, float to)
     {
-        var samples = SoundClip.FromWav(soundFile, File.ReadAllBytes(soundFile)).Copy();
+        var samples = soundFile.EndsWith(".wav")
+            ? SoundClip.FromWav(soundFile, File.ReadAllBytes(soundFile))
+            : SoundClip.Open(soundFile).Copy();
         var frameCount = samples.Length / 2;
         var start = (int)Math.Clamp(from * SoundClip.SampleRate, 0, frameCount);
         samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.SampleRate), start, frameCount) * 2)];
