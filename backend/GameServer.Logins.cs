@@ -205,7 +205,7 @@ public sealed partial class GameServer
         if (owner != null && CountLoginIdentities(session, owner) == 0)
             RunOnPlayerRecord(session, owner, ownerContext =>
             {
-                new AccountFunctions(ownerContext).ScheduleDeletion(TimeSpan.FromDays(365));
+                AccountFunctions.ScheduleDeletion(ownerContext, TimeSpan.FromDays(365));
                 return true;
             });
         return new();

@@ -229,7 +229,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
         // Record that the player has given up the race. His own game reports this, too, but its call may arrive later.
-        if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
+        if (IsCallerInMatch(match, call)) PostRaceFunctions.ForfeitRace(call);
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>

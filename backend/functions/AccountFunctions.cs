@@ -250,9 +250,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
     };
 
-    public void GDPR_DeleteAccount() => ScheduleDeletion(DeletionDelay);
+    public void GDPR_DeleteAccount() => ScheduleDeletion(call, DeletionDelay);
 
-    public void ScheduleDeletion(TimeSpan time)
+    public static void ScheduleDeletion(ServerFunctionCall call, TimeSpan time)
     {
         call.Player.Tag(DeletionTag, true);
         if (!call.Player.Has(PrivateDataKeys.DeletionTime))

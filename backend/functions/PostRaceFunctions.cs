@@ -31,7 +31,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
             ?? throw new RefusedException("Your team isn't in this race result.");
         StoreOutcome(call, ticket, CreateOutcome(own, results));
         RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
-        DeleteRaceTicketAndFeeRecord();
+        DeleteRaceTicketAndFeeRecord(call);
     }
 
     /// <summary>The outcome of a race for one team.</summary>
@@ -47,7 +47,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         };
     }
 
-    private void DeleteRaceTicketAndFeeRecord()
+    private static void DeleteRaceTicketAndFeeRecord(ServerFunctionCall call)
     {
         call.Player.Remove(PrivateDataKeys.RaceTicket);
         call.Player.Remove(PrivateDataKeys.EntryFee);
@@ -72,7 +72,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
         RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
-        DeleteRaceTicketAndFeeRecord();
+        DeleteRaceTicketAndFeeRecord(call);
     }
 
     /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
@@ -153,11 +153,11 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() =>
-        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace())
+        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace(call))
         ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
-    public PostRaceTicksResult? ForfeitRace()
+    public static PostRaceTicksResult? ForfeitRace(ServerFunctionCall call)
     {
         PaidFee fee;
         RaceEntryTicket ticket;
@@ -170,7 +170,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         {
             fee = call.Player.Get(PrivateDataKeys.EntryFee);
             ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
-            if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
+            if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord(call);
         }
         return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket)
             ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers)

@@ -45,7 +45,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
-        if (GetSecondsUntilNextRace() is > 0 and var left)
+        if (GetSecondsUntilNextRace(call) is > 0 and var left)
         {
             result.RaceStillOn = left;
             return result;
@@ -197,7 +197,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         !fee.IsFree() && ticket.Seed != 0
         && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
-    private int GetSecondsUntilNextRace() =>
+    private static int GetSecondsUntilNextRace(ServerFunctionCall call) =>
         (int)Math.Max(0,
             (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship)
                 - call.NowMs + 999) / 1000);

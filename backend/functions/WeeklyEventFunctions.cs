@@ -162,7 +162,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         // If the player hasn't collected the prize of his previous event,
         // pay it now, because the record of that event is replaced below.
         if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber)
-            new WeeklyEventFunctions(call).Event_CollectRewards();
+            CollectLeaderboardPrize(call);
         lastPlayedEvent.lastPlayedEventID = championship.id;
         lastPlayedEvent.lastPlayedLeaderboardVersion = race.EventNumber;
         lastPlayedEvent.lastPlayedDay = race.Day ?? call.Day;
@@ -208,11 +208,13 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         if (wonTokens > 0) result.RewardsDelta.PT = wonTokens;
     }
 
+    public EventCosmeticRewards Event_CollectRewards() => CollectLeaderboardPrize(call);
+
     /// <summary>
     /// Pays the prize for the player's place on the leaderboard of his
     /// last event, once that event is over. Each prize is paid once.
     /// </summary>
-    public EventCosmeticRewards Event_CollectRewards()
+    private static EventCosmeticRewards CollectLeaderboardPrize(ServerFunctionCall call)
     {
         var lastPlayedEvent = call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
         var prize = new EventCosmeticRewards();
