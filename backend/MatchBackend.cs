@@ -44,8 +44,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     private MatchCriteria? FindMatchCriteria(ServerFunctionCall call, GameModes mode)
     {
-        if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode))
-            return null;
+        if (!RaceEntries.CanRace(call, mode) || !RaceEntries.HasContractedDrivers(call, mode)) return null;
         var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         return mode switch
         {
@@ -132,7 +131,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public RSPPlayerQualifyingData[] Qualify(MatchSetup match, short[][] tyres, TyreSet.Tread tread)
     {
-        var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread,
+        var qualifyingResults = Qualifying.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread,
             match.Teams.Select((team, i) =>
                 (new PlayfabQualifyingPlayerData
                         { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] },
@@ -201,10 +200,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
-            var outcome = PostRaceFunctions.CreateOutcome(team, results.Results);
+            var outcome = RaceEnding.CreateOutcome(team, results.Results);
             if (own.Ticket.Mode == GameModes.Tournament)
                 outcome.Tournament = TournamentFunctions.ScoreRace(call, own.Ticket, outcome, results.Results);
-            PostRaceFunctions.StoreOutcome(call, own.Ticket, outcome);
+            RaceEnding.StoreOutcome(call, own.Ticket, outcome);
         }
     });
 
@@ -229,7 +228,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
         // Record that the player has given up the race. His own game reports this, too, but its call may arrive later.
-        if (IsCallerInMatch(match, call)) PostRaceFunctions.ForfeitRace(call);
+        if (IsCallerInMatch(match, call)) RaceEnding.ForfeitRace(call);
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>

@@ -14,8 +14,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         var dilemma = call.Dilemmas;
         return new()
         {
-            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaidFee(call),
-            Fee = RaceEntryFunctions.FindPaidFee(call.Player),
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntries.HasPaidFee(call),
+            Fee = RaceEntries.FindPaidFee(call.Player),
             HasLostRace = call.Player.Has(PrivateDataKeys.InterruptedRace),
             State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
             HasImprovedParts = call.Player.Get(PrivateDataKeys.HasImprovedParts),

@@ -15,10 +15,10 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         // Ignore a result that was sent twice: the race has already been
         // counted, or the player has already paid for his next race.
-        if (ticket.Seed == 0 || RaceEntryFunctions.IsCallFromEarlierRace(call)) return;
+        if (ticket.Seed == 0 || RaceEntries.IsCallFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");
-        RaceEntryFunctions.CheckFeePaid(call, ticket.Mode);
+        RaceEntries.CheckFeePaid(call, ticket.Mode);
 
         var results = RequestReader.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
@@ -29,28 +29,9 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
         var own = Array.Find(results, team => team.ID == call.Player.Id)
             ?? throw new RefusedException("Your team isn't in this race result.");
-        StoreOutcome(call, ticket, CreateOutcome(own, results));
-        RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
-        DeleteRaceTicketAndFeeRecord(call);
-    }
-
-    /// <summary>The outcome of a race for one team.</summary>
-    public static RaceOutcome CreateOutcome(PlayfabPlayerResults.TeamResults own,
-        PlayfabPlayerResults.TeamResults[] results)
-    {
-        var rival = Array.Find(results, team => team.ID == own.R && team != own);
-        return new()
-        {
-            D1Pos = own.D1Pos, D2Pos = own.D2Pos, FastestLap = own.FL > 0, Pole = Math.Min(own.Q1, own.Q2) == 1,
-            Pits = Math.Clamp((int)own.Pits, 0, 40),
-            RivalBeaten = rival == null ? null : Math.Min(own.D1Pos, own.D2Pos) < Math.Min(rival.D1Pos, rival.D2Pos),
-        };
-    }
-
-    private static void DeleteRaceTicketAndFeeRecord(ServerFunctionCall call)
-    {
-        call.Player.Remove(PrivateDataKeys.RaceTicket);
-        call.Player.Remove(PrivateDataKeys.EntryFee);
+        RaceEnding.StoreOutcome(call, ticket, RaceEnding.CreateOutcome(own, results));
+        RaceEntries.StoreEarliestPossibleRaceEnd(call, ticket);
+        RaceEnding.DeleteRaceTicketAndFeeRecord(call);
     }
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
@@ -66,32 +47,13 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         if (ticket.Seed == 0) return;
         ticket.Championship = call.CareerProgress.Championship;
         ticket.Mode = GameModes.Championship;
-        StoreOutcome(call, ticket, new()
+        RaceEnding.StoreOutcome(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
-        RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
-        DeleteRaceTicketAndFeeRecord(call);
-    }
-
-    /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
-    public static void StoreOutcome(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome)
-    {
-        // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
-        if (RaceResultProcessor.FindUnsettledOutcome(call) != null) RaceResultProcessor.SettleLastRace(call);
-        outcome.Event = ticket.Event;
-        outcome.EventNumber = ticket.EventNumber;
-        outcome.Day = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
-        outcome.Lent = ticket.Lent;
-        outcome.Drivers = ticket.Drivers;
-        outcome.Mode = ticket.Mode;
-        outcome.Championship = ticket.Championship;
-        outcome.Series = ticket.Series;
-        outcome.RaceIndex = ticket.RaceIndex;
-        outcome.Objective = ticket.Objective;
-        if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
-        call.Player.Set(PrivateDataKeys.UnprocessedRaceResult, outcome);
+        RaceEntries.StoreEarliestPossibleRaceEnd(call, ticket);
+        RaceEnding.DeleteRaceTicketAndFeeRecord(call);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
@@ -108,7 +70,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     private static RaceResultState GetResultProcessingState(PlayerRecord player)
     {
         var state = RaceResultProcessor.GetResultProcessingState(player);
-        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null
+        var isRacing = RaceEntries.FindPaidFee(player) != null
             || player.Get(PrivateDataKeys.RaceTicket).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
@@ -153,27 +115,6 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() =>
-        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace(call))
+        (RaceEntries.IsCallFromEarlierRace(call) ? null : RaceEnding.ForfeitRace(call))
         ?? RaceResultProcessor.CreateResultForUncountedRace(call);
-
-    /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
-    public static PostRaceTicksResult? ForfeitRace(ServerFunctionCall call)
-    {
-        PaidFee fee;
-        RaceEntryTicket ticket;
-        if (MatchBackend.LeaveMatch(call) is { } match)
-        {
-            fee = match.Fee;
-            ticket = match.Ticket;
-        }
-        else
-        {
-            fee = call.Player.Get(PrivateDataKeys.EntryFee);
-            ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
-            if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord(call);
-        }
-        return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket)
-            ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers)
-            : null;
-    }
 }

@@ -4,48 +4,22 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// The player's right to drive one race. Its seed keeps the grid the same, however often the game asks for it.
-/// </summary>
-public sealed class RaceEntryTicket
-{
-    public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
-    public GameModes Mode;
-    public ulong Seed;
-    public long Started;
-
-    /// <summary>The team that an event lent for this race; null when the player races with his own.</summary>
-    public TeamSerialized? Lent;
-
-    /// <summary>
-    /// The IDs of the two drivers with whom the player entered a match, in the order of his
-    /// cars. They are stored because he may sign another driver before the match ends. Null
-    /// outside matches, if an event lends him a team, and in data from earlier versions.
-    /// </summary>
-    public string[]? Drivers;
-}
-
-/// <summary>
 /// The server functions for entering a race: paying and refunding the entry fee, and getting a ticket for the race.
 /// </summary>
 public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunctions
 {
-    /// <summary>
-    /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
-    /// same for all circuits, because a race has as many laps as the best car can drive in that time.
-    /// </summary>
-    private static readonly int[] MinRaceSecondsByLength = [80, 104, 120];
-
     public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
     {
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        if (!HasContractedDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
+        if (!RaceEntries.HasContractedDrivers(call, mode))
+            throw new RefusedException("One of your drivers has no contract.");
         result.UsingBannedStrats = !WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
             && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
-        if (GetSecondsUntilNextRace(call) is > 0 and var left)
+        if (RaceEntries.GetSecondsUntilNextRace(call) is > 0 and var left)
         {
             result.RaceStillOn = left;
             return result;
@@ -111,106 +85,15 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         }
     }
 
-    /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player)
-    {
-        if (player.Has(PrivateDataKeys.EntryFee)) return player.Get(PrivateDataKeys.EntryFee);
-        return player.Has(PrivateDataKeys.CurrentMatch)
-            ? player.Get(PrivateDataKeys.CurrentMatch).Fee
-            : null;
-    }
-
-    /// <summary>
-    /// Whether the call belongs to an earlier race. On a bad connection,
-    /// such a call may arrive after the player has paid for the next race.
-    /// </summary>
-    public static bool IsCallFromEarlierRace(ServerFunctionCall call) =>
-        call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
-
-    /// <summary>
-    /// Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.
-    /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(PrivateDataKeys.EntryFee)
-        && call.Player.Get(PrivateDataKeys.EntryFee).Mode != GameModes.PlayWithFriends;
-
-    /// <summary>
-    /// Whether the player has paid for this kind of race. The fee for another kind doesn't
-    /// count. Otherwise he could enter an expensive race after paying for a cheap one.
-    /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(PrivateDataKeys.EntryFee)
-        && call.Player.Get(PrivateDataKeys.EntryFee).Mode == mode;
-
-    /// <summary>
-    /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
-    /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
-    /// </summary>
-    public static bool CanRace(ServerFunctionCall call, GameModes mode) =>
-        HasPaidFee(call, mode) && (call.Player.Get(PrivateDataKeys.EntryFee).Event is not { } paid
-            || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
-        && call.Player.Get(PrivateDataKeys.RaceTicket) is { Seed: not 0 } ticket && ticket.Mode == mode;
-
-    public static void CheckFeePaid(ServerFunctionCall call, GameModes mode)
-    {
-        if (!HasPaidFee(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
-    }
-
-    /// <summary>
-    /// Whether both of the player's drivers have a contract. Always true
-    /// if an event lends him a team, because its drivers need none.
-    /// </summary>
-    public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) =>
-        WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
-        || call.CurrentTeam.Drivers.All(driverInCar =>
-            call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
-
-    /// <summary>
-    /// Stores the earliest time at which the player can have driven all his races. Each new race adds
-    /// its shortest possible duration. A player can finish races faster than that if he closes the
-    /// game, because the game then simulates the rest. He then has to wait before he can race again.
-    /// </summary>
-    public static void StoreEarliestPossibleRaceEnd(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Set(PrivateDataKeys.EarliestRaceEnd,
-            Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started)
-            + GetMinRaceMilliseconds(call, ticket.Championship));
-
-    /// <summary>
-    /// The earliest time at which the player's races can be over, in milliseconds.
-    /// Returns 0 if the stored time is more than two races in the future. The clock
-    /// must then have been set back, and the player would have to wait for too long.
-    /// </summary>
-    private static long GetEarliestPossibleRaceEnd(ServerFunctionCall call) =>
-        call.Player.Get(PrivateDataKeys.EarliestRaceEnd) is var endTime
-        && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1]
-            ? endTime
-            : 0;
-
-    private static long GetMinRaceMilliseconds(ServerFunctionCall call, int championship) =>
-        1000L * MinRaceSecondsByLength[
-            Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSecondsByLength.Length - 1)];
-
-    /// <summary>
-    /// Whether a race that was given up counts as driven: it must have been paid for and
-    /// begun, and the shortest time for such a race must have passed. Otherwise players
-    /// would start races and leave them at once, just to shorten their cool-downs.
-    /// </summary>
-    public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) =>
-        !fee.IsFree() && ticket.Seed != 0
-        && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
-
-    private static int GetSecondsUntilNextRace(ServerFunctionCall call) =>
-        (int)Math.Max(0,
-            (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship)
-                - call.NowMs + 999) / 1000);
-
     public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.RemoveFromStoppedMatch(call);
-        if (!IsCallFromEarlierRace(call))
+        if (!RaceEntries.IsCallFromEarlierRace(call))
         {
             RefundFee();
             call.Player.Remove(PrivateDataKeys.RaceTicket);
         }
-        return AddBalances(new() { Fee = FindPaidFee(call.Player) });
+        return AddBalances(new() { Fee = RaceEntries.FindPaidFee(call.Player) });
     }
 
     /// <summary>
@@ -218,7 +101,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call)
-        && call.Player.Has(PrivateDataKeys.EntryFee) && !IsCallFromEarlierRace(call);
+        && call.Player.Has(PrivateDataKeys.EntryFee) && !RaceEntries.IsCallFromEarlierRace(call);
 
     private bool RefundFee()
     {
@@ -246,12 +129,12 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// </summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
-        if (IsCallFromEarlierRace(call)) return;
+        if (RaceEntries.IsCallFromEarlierRace(call)) return;
         var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
         var isTutorialRace = progress.Championship == ChampionshipData.TutorialChampionshipID
             && mode == GameModes.Championship;
-        if (!isTutorialRace && mode != GameModes.PlayWithFriends) CheckFeePaid(call, mode);
+        if (!isTutorialRace && mode != GameModes.PlayWithFriends) RaceEntries.CheckFeePaid(call, mode);
         var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races)
             throw new RefusedException("That race isn't on the calendar.");

@@ -29,7 +29,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
             // Refuse a banned strategy if the player has already paid for a race.
             // Before that, he may choose it, because the strategies are checked again
             // when he pays. Races of friends cost nothing and allow all strategies.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call)
+            if (card is StrategyBalanceData && RaceEntries.HasPaidFee(call)
                 && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series))
                 .Contains(id))
                 throw new RefusedException("That strategy is banned this week.");

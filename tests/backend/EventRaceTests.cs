@@ -157,7 +157,7 @@ public class EventRaceTests
         string[] computerCars = [.. ComputerTeams.Ids(0).SelectMany(id => new[] { id, id })];
         var teams = ComputerTeams.Ids(0).Select((id, i) => (Id: id, Power: 100 + 30 * i))
             .Append((Id: "player", Power: playersPower));
-        var grid = RaceFunctions.Qualify(1, new() { pitting = true, qualifying = 11 }, TyreSet.Tread.Slick,
+        var grid = Qualifying.Qualify(1, new() { pitting = true, qualifying = 11 }, TyreSet.Tread.Slick,
             teams.Select(team => (new PlayfabQualifyingPlayerData { playfabID = team.Id, tyreA = 1, tyreB = 1 },
                 new[] { team.Power, team.Power })));
         Assert.Equal([.. computerCars[..9], "player", "player", .. computerCars[9..]],

@@ -111,7 +111,7 @@ public sealed class EnteredRaceChecker
 
     private static (int, int, int) GetMoneyTokensAndStars(PlayerRecord player)
     {
-        var fee = RaceEntryFunctions.FindPaidFee(player) ?? new();
+        var fee = RaceEntries.FindPaidFee(player) ?? new();
         return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
     }
 
