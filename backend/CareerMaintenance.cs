@@ -26,7 +26,7 @@ public static class CareerMaintenance
         DilemmaFunctions.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);
         call.UpdatePlayerVipTags();
-        SeasonPassFunctions.GetCurrentProgress(call);
+        SeasonPasses.GetCurrentProgress(call);
         WeeklyStrategyBans.RecordStrategiesBannedByPlayer(call);
         GiveEmergencyMoney(call);
         call.GiveUnlockedCards();

@@ -38,7 +38,7 @@ public sealed class LeaderboardComputerTeams(GameServer server)
 
     /// <summary>The computer teams on a leaderboard, the best first.</summary>
     public LeaderboardEntry[] GetEntries(IDatabaseSession session, string board, int version, string player) =>
-        board == TournamentFunctions.LeaderboardName
+        board == Tournaments.LeaderboardName
             ? [.. GetTournamentTeamEntries(session, version, player).OrderByDescending(team => team.StatValue)]
             : GetCachedEntries(board, version);
 
@@ -67,7 +67,7 @@ public sealed class LeaderboardComputerTeams(GameServer server)
     {
         var now = server.Clock.UtcNow;
         var opponentResults = PlayerRecord.Find(session, player, now) is { } record
-            ? TournamentFunctions.GetOpponentResults(record)
+            ? Tournaments.GetOpponentResults(record)
             : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
@@ -75,7 +75,7 @@ public sealed class LeaderboardComputerTeams(GameServer server)
                 TournamentTeams.GetPoints(team, tournament, now, opponentResults));
             entry.Tags =
             [
-                TournamentFunctions.CreateRaceCountAccountTag(now,
+                Tournaments.CreateRaceCountAccountTag(now,
                     TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))
             ];
             return entry;
@@ -85,7 +85,7 @@ public sealed class LeaderboardComputerTeams(GameServer server)
     private IEnumerable<LeaderboardEntry> CreateEntries(string board, int version, DateTime now, int day) =>
         board switch
         {
-            WeeklyEventFunctions.LeaderboardName => GetEventTeamEntries(version, now),
+            WeeklyEvents.LeaderboardName => GetEventTeamEntries(version, now),
             "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league =>
                 GetLeagueTeamEntries(league, version, now)),
             "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)

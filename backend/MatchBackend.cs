@@ -51,11 +51,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // Check again whether the player can enter the tournament,
             // because a new day may have begun since he paid the fee.
-            GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null
+            GameModes.Tournament => Tournaments.FindEntryObstacle(call) == null
                 ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex)
                 : null,
-            GameModes.Event => WeeklyEventFunctions.CanRaceBegin(call)
-                ? new(mode, ticket.Series, -1, WeeklyEventFunctions.GetTodaysRaceIndex(server))
+            GameModes.Event => WeeklyEvents.CanRaceBegin(call)
+                ? new(mode, ticket.Series, -1, WeeklyEvents.GetTodaysRaceIndex(server))
                 : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
@@ -106,8 +106,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                     ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
                 if (criteria.Mode == GameModes.Event)
                 {
-                    (ticket.Event, ticket.EventNumber) = WeeklyEventFunctions.GetCurrentEventOccurrence(server);
-                    ticket.Lent = WeeklyEventFunctions.FindLentTeam(participant.Player);
+                    (ticket.Event, ticket.EventNumber) = WeeklyEvents.GetCurrentEventOccurrence(server);
+                    ticket.Lent = WeeklyEvents.FindLentTeam(participant.Player);
                 }
                 if (ticket.Lent == null)
                     ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
@@ -202,7 +202,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         {
             var outcome = RaceEnding.CreateOutcome(team, results.Results);
             if (own.Ticket.Mode == GameModes.Tournament)
-                outcome.Tournament = TournamentFunctions.ScoreRace(call, own.Ticket, outcome, results.Results);
+                outcome.Tournament = Tournaments.ScoreRace(call, own.Ticket, outcome, results.Results);
             RaceEnding.StoreOutcome(call, own.Ticket, outcome);
         }
     });
@@ -236,8 +236,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (!call.Player.Has(PrivateDataKeys.CurrentMatch)) return null;
         var own = call.Player.Get(PrivateDataKeys.CurrentMatch);
-        if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
-        if (own.Ticket.Mode == GameModes.Event) WeeklyEventFunctions.RecordForfeitedRace(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Tournament) Tournaments.RecordForfeitedRace(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Event) WeeklyEvents.RecordForfeitedRace(call, own.Ticket);
         End(call);
         return own;
     }
@@ -277,7 +277,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // otherwise he could race again. In all other cases, his entry fee is refunded.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
-            TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
+            Tournaments.RecordForfeitedRace(call, own.Ticket);
             call.Player.Set(PrivateDataKeys.InterruptedRace, 1);
         }
         else

@@ -16,7 +16,7 @@ public sealed class MatchSetupBuilder(
     private readonly SeriesData _series = server.Content.Series(criteria.Series)
         ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
     private readonly EventChampionshipData? _event =
-        criteria.Mode == GameModes.Event ? WeeklyEventFunctions.GetRunningEvent(server) : null;
+        criteria.Mode == GameModes.Event ? WeeklyEvents.GetRunningEvent(server) : null;
 
     /// <returns>The match, and its teams as every player sees them.</returns>
     public (MatchSetup Match, List<OpponentData> Teams) Build(string id)
@@ -25,7 +25,7 @@ public sealed class MatchSetupBuilder(
         var random = new Dice(seed);
         var championship = FindChampionship();
         var tournament = criteria.Mode == GameModes.Tournament
-            ? TournamentFunctions.GetRoster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
+            ? Tournaments.GetRoster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
             : null;
 
         var race = ChooseRace(tournament?.races ?? _event?.races ?? GetRaceCalendar(championship), random);
@@ -98,7 +98,7 @@ public sealed class MatchSetupBuilder(
     {
         var computerTeamCount = MaxTeamsPerRace - players.Length;
         var computerTeamIds = criteria.Mode == GameModes.Tournament
-            ? TournamentFunctions.ChooseComputerTeams(players, championship, computerTeamCount, random)
+            ? Tournaments.ChooseComputerTeams(players, championship, computerTeamCount, random)
             : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(computerTeamIds);
         string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(computerTeamCount)];
@@ -124,7 +124,7 @@ public sealed class MatchSetupBuilder(
 
     private Team BuildPlayerTeam(ServerFunctionCall player)
     {
-        var eventTeam = _event == null ? null : WeeklyEventFunctions.FindLentTeam(player.Player);
+        var eventTeam = _event == null ? null : WeeklyEvents.FindLentTeam(player.Player);
         var team = RaceTeamBuilder.BuildPlayerTeam(player, player.Player, eventTeam);
         return new(team, RaceTeamBuilder.CreateOpponentData(_content, player.Player.Id, team, _series, player.Player,
             eventTeam, _event));

@@ -138,7 +138,7 @@ public sealed class NewsGenerator
     private void AddWeeklyEventResultNews()
     {
         var lastPlayedEvent = _call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
-        if (WeeklyEventFunctions.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not
+        if (WeeklyEvents.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not
                 { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.WeeklyEvents.EventsData,
                 eventData => eventData.id == lastPlayedEvent.lastPlayedEventID) is not { } eventData
@@ -152,12 +152,12 @@ public sealed class NewsGenerator
                 + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call
-            .OpenLeaderboard(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)
+            .OpenLeaderboard(WeeklyEvents.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)
             .GetPosition(out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}",
         [
             eventTexts.eventName,
-            $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"
+            $"{_call.Player.Statistics.Get(WeeklyEvents.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"
         ], place + 1);
     }
 

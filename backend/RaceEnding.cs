@@ -42,7 +42,7 @@ public static class RaceEnding
         outcome.Series = ticket.Series;
         outcome.RaceIndex = ticket.RaceIndex;
         outcome.Objective = ticket.Objective;
-        if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
+        if (ticket.Mode == GameModes.Event) WeeklyEvents.Count(call, outcome);
         call.Player.Set(PrivateDataKeys.UnprocessedRaceResult, outcome);
     }
 

@@ -71,7 +71,7 @@ public static class RaceEntries
     /// </summary>
     public static bool CanRace(ServerFunctionCall call, GameModes mode) =>
         HasPaidFee(call, mode) && (call.Player.Get(PrivateDataKeys.EntryFee).Event is not { } paid
-            || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
+            || paid == WeeklyEvents.GetCurrentEventOccurrence(call.Server).Number)
         && call.Player.Get(PrivateDataKeys.RaceTicket) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckFeePaid(ServerFunctionCall call, GameModes mode)
@@ -84,7 +84,7 @@ public static class RaceEntries
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
     public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) =>
-        WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
+        WeeklyEvents.IsRacingWithLentTeam(call, mode)
         || call.CurrentTeam.Drivers.All(driverInCar =>
             call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
 

@@ -129,7 +129,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             AddChampionshipPoints();
         }
         if (race.Mode == GameModes.Tournament) AddTournamentPoints();
-        if (race.Mode == GameModes.Event) WeeklyEventFunctions.PayRewards(call, race, _raceRewards);
+        if (race.Mode == GameModes.Event) WeeklyEvents.PayRewards(call, race, _raceRewards);
         GiveMaterials();
         UpdateCareerStatistics();
         var changedCareerData = Tick();
@@ -143,7 +143,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         _raceRewards.Rewards.PT = _player.Tokens;
         if (_raceRewards.RewardsDelta.EC != null) _raceRewards.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _raceRewards.Rewards.TT = _player[CurrencyType.TournamentTokens];
-        changedCareerData.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
+        changedCareerData.lastPass = SeasonPasses.GetRewardsPaidDuringCall(call);
         return new() { RewardsResult = _raceRewards, TicksResult = changedCareerData, DriverResults = drivers };
     }
 
@@ -191,7 +191,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             GameModes.Championship => _gameContent.FindRacePrizeTable(_gameContent.Championship(race.Championship)!
                 .PerRacePaymentID),
             GameModes.Exhibition => _gameContent.FindRacePrizeTable(_gameContent.Series(race.Series)!.ExPerRacePayment),
-            GameModes.Event => WeeklyEventFunctions.GetPrizes(_gameContent, race),
+            GameModes.Event => WeeklyEvents.GetPrizes(_gameContent, race),
             GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
         };
         var money = (prizes?.GetPrizeMoney(race.D1Pos) ?? 0) + (prizes?.GetPrizeMoney(race.D2Pos) ?? 0);
@@ -278,7 +278,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private void AddTournamentPoints()
     {
         var tournament = race.Tournament!;
-        TournamentFunctions.AddResult(call, tournament, race.Better);
+        Tournaments.AddResult(call, tournament, race.Better);
         var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
         _raceRewards.RewardsDelta.TT = tokens;
@@ -421,7 +421,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         CountRaceForSponsor();
-        SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
+        SeasonPasses.GetCurrentProgress(call).totalValue++;
         _player.Set(PlayerDataKeys.RACE_FINISHED_KEY, true);
         _player.Remove(PrivateDataKeys.HasReceivedEmergencyMoney);
         ApplyPartWear();
@@ -430,7 +430,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         changedCareerData.headquarters = call.Headquarters;
         changedCareerData.carParts = call.Parts;
         changedCareerData.sponsor = call.Sponsor;
-        changedCareerData.seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
+        changedCareerData.seasonPass = SeasonPasses.GetCurrentProgress(call);
         return changedCareerData;
     }
 
@@ -457,8 +457,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         ],
         DriverContractCooldown = call.DriverNegotiationCooldowns, DilemmaRaces = call.Dilemmas.Races,
         headquarters = call.Headquarters, carParts = call.Parts,
-        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call),
-        lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
+        sponsor = call.Sponsor, seasonPass = SeasonPasses.GetCurrentProgress(call),
+        lastPass = SeasonPasses.GetRewardsPaidDuringCall(call),
     };
 
     /// <summary>

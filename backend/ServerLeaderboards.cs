@@ -62,8 +62,8 @@ public sealed class ServerLeaderboards(GameServer server)
             : board.Count;
     }
 
-    private int GetVersion(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName
-        ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
+    private int GetVersion(string board, int? requestedVersion) => board == WeeklyEvents.LeaderboardName
+        ? Math.Max(0, requestedVersion ?? WeeklyEvents.GetCurrentEventOccurrence(server).Number)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>

@@ -75,7 +75,7 @@ public static class TeamProfiles
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
             TournamentPts =
             [
-                .. TournamentFunctions.GetResults(player, TournamentSchedule.At(call.Now).ID)
+                .. Tournaments.GetResults(player, TournamentSchedule.At(call.Now).ID)
                     .Select(day => new LeaderboardPlayerInfo.TournamentDay
                     {
                         Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
@@ -110,7 +110,7 @@ public static class TeamProfiles
                         {
                             Day = day,
                             Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID,
-                                day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
+                                day, call.Now, Tournaments.GetOpponentResults(call.Player)),
                         })
                 ],
             Tier = random.NextBetween(tournament < 0

@@ -347,7 +347,7 @@ public sealed class TitleData : IBalancingTableReader
                 : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
         var currentEvent = EventSchedule.At(eventData,
-            WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
+            WeeklyEvents.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
         currentEvent.isInstead = publishedEvent != null
             && EventSchedule
                 .GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id

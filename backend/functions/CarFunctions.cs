@@ -40,7 +40,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     {
         var livery = GetLivery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
-        if (!TournamentFunctions.GetStockOfOpenShops(call).Any(store => store.liveryID == livery.ID))
+        if (!Tournaments.GetStockOfOpenShops(call).Any(store => store.liveryID == livery.ID))
             throw new RefusedException("This isn't in the tournament shop at the moment.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);

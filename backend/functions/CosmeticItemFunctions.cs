@@ -42,7 +42,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
             CosmeticType.motto => "Motto",
             _ => throw new RefusedException("That isn't for sale.")
         };
-        var offer = TournamentFunctions.FindOfferInOpenShops(call,
+        var offer = Tournaments.FindOfferInOpenShops(call,
             entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.GetCosmetics(type).Contains(request.cosmeticID))
         {

@@ -192,7 +192,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
     public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(
         CustomEnginePurchaseColourRequest request)
     {
-        var offer = TournamentFunctions.FindOfferInOpenShops(call,
+        var offer = Tournaments.FindOfferInOpenShops(call,
             entry => entry.type == "Colour" && entry.id == request.CosmeticID);
         var engine = GetCurrentEngine(call);
         if (!engine.Colours.Contains(offer.cosmeticID))

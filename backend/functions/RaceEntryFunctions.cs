@@ -15,7 +15,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         var mode = (GameModes)request.GameMode;
         if (!RaceEntries.HasContractedDrivers(call, mode))
             throw new RefusedException("One of your drivers has no contract.");
-        result.UsingBannedStrats = !WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
+        result.UsingBannedStrats = !WeeklyEvents.IsRacingWithLentTeam(call, mode)
             && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
@@ -30,7 +30,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         fee.Number = (long)call.Random.NextUInt64();
         fee.Mode = mode;
         fee.Championship = call.CareerProgress.Championship;
-        fee.Event = mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null;
+        fee.Event = mode == GameModes.Event ? WeeklyEvents.GetCurrentEventOccurrence(call.Server).Number : null;
         if (mode == GameModes.Exhibition)
             (result.ExhibitionIndex = call.Player.Get(PlayerDataKeys.EXHIBITION_INDEX)).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
@@ -62,23 +62,23 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             case GameModes.Exhibition:
                 return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
             case GameModes.Tournament:
-                return TournamentFunctions.FindEntryObstacle(call) is { } obstacle
+                return Tournaments.FindEntryObstacle(call) is { } obstacle
                     ? throw new RefusedException(obstacle)
                     : new();
             case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents:
                 throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var eventData = WeeklyEventFunctions.GetRunningEvent(call.Server)
+                var eventData = WeeklyEvents.GetRunningEvent(call.Server)
                     ?? throw new RefusedException("There is no event at the moment.");
                 if (!EventSchedule.HasRaceLeft(call.Server.TitleData.GetEvent(call.Now), eventData.waitTime,
                     call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"),
                     call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
-                WeeklyEventFunctions.PrepareTeamForEvent(call, eventData);
+                WeeklyEvents.PrepareTeamForEvent(call, eventData);
                 return new()
                 {
                     MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens,
-                    EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call))
+                    EC = eventData.GetEntryFeeInEventCurrency(WeeklyEvents.HasRacedToday(call))
                 };
             default:
                 throw new RefusedException("This kind of race has no entry fee.");

@@ -92,7 +92,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
         var eventTeam = call.Player.Has(PrivateDataKeys.RaceTicket)
             && call.Player.Get(PrivateDataKeys.RaceTicket).Mode == GameModes.Event
-                ? WeeklyEventFunctions.FindLentTeam(call.Player)
+                ? WeeklyEvents.FindLentTeam(call.Player)
                 : null;
         var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, eventTeam);
         return new()

@@ -42,7 +42,7 @@ public static class PrivateDataKeys
     public static readonly PlayerDataKey<RewardFunctions.DailyLogin> LoginCalendar = new("$dailyLogin");
     public static readonly PlayerDataKey<List<int>> CollectedVipRewardDays = new("$membershipPaid");
     public static readonly PlayerDataKey<AdvertFunctions.AdvertCountAndEndTime> AdvertCountAndEndTime = new("$advert");
-    public static readonly PlayerDataKey<SeasonPassFunctions.SeasonPassPayout> SeasonPassPayout = new("$settledPass");
+    public static readonly PlayerDataKey<SeasonPasses.SeasonPassPayout> SeasonPassPayout = new("$settledPass");
     public static readonly PlayerDataKey<League> League = new("$league");
 
     /// <summary>Whether the player has received emergency money. He gets no more before he has driven a race.</summary>

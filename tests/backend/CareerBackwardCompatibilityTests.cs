@@ -86,9 +86,9 @@ public class CareerBackwardCompatibilityTests
         InsertPlayerData(career, "$outcome",
             """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
-        career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
+        career.EditAccount(account => Assert.True(WeeklyEvents.HasRacedToday(account)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
+        career.EditAccount(account => Assert.True(WeeklyEvents.HasRacedToday(account)));
     }
 
     [Theory]

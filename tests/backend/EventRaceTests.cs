@@ -127,7 +127,7 @@ public class EventRaceTests
             {
                 account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
                 // Pays the rewards that are left from the last season pass, before the tokens are counted.
-                SeasonPassFunctions.GetCurrentProgress(account);
+                SeasonPasses.GetCurrentProgress(account);
             });
             var steps = career.Server.Content.WeeklyEvents.LadderRewards.First(rewardLadder => rewardLadder.id == 3)
                 .levels;
@@ -235,11 +235,11 @@ public class EventRaceTests
             if (week == 0)
                 career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else
-                career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
+                career.EditAccount(account => WeeklyEvents.PrepareTeamForEvent(account, new()));
             var match = EnterRace(career);
             career.EditAccount(account => Assert.Equal(weeklyEvents.EventsTeamsData[1].driversCar1[0],
-                WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
-            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit,
+                WeeklyEvents.FindLentTeam(account.Player)!.Drivers[0].ItemId));
+            Assert.Equal(WeeklyEvents.FindChampionship(career.Server.Content, 2)!.races[1].circuit,
                 match.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
             Assert.Equal(Array.FindIndex(match.Teams, team => !team.isBot),
@@ -273,14 +273,14 @@ public class EventRaceTests
         });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
-        career.EditAccount(account => account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 200, number));
+        career.EditAccount(account => account.Player.Statistics.Set(WeeklyEvents.LeaderboardName, 200, number));
         var place = GetPlace();
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, GetPlace());
 
         int GetPlace() =>
             career.SendRequest(
-                    new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName, Version: number))
+                    new GetLeaderboardAroundPlayerRequest(WeeklyEvents.LeaderboardName, Version: number))
                 .Leaderboard.Single().Position;
     }
 
@@ -292,7 +292,7 @@ public class EventRaceTests
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
         var tokens = career.Tokens;
-        var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName))
+        var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEvents.LeaderboardName))
             .Leaderboard.Single();
         Assert.Equal(6 * 47, place.StatValue);
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
@@ -307,7 +307,7 @@ public class EventRaceTests
             }
         });
         Assert.Equal((0, 4),
-            (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single().StatValue,
+            (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEvents.LeaderboardName)).Leaderboard.Single().StatValue,
                 GetCurrentEvent(career).data.id));
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
@@ -390,7 +390,7 @@ public class EventRaceTests
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
             career.Server.RunAs(player, account =>
             {
-                account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, points, number);
+                account.Player.Statistics.Set(WeeklyEvents.LeaderboardName, points, number);
                 account.Player.Set(PlayerDataKeys.PLAYER_EVENT_DATA,
                     new LastPlayedEvent { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
@@ -439,7 +439,7 @@ public class EventRaceTests
         do
             career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1)
                 .AddDays(2).AddHours(8));
-        while (!kind(WeeklyEventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
+        while (!kind(WeeklyEvents.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
     private static MatchSetup EnterRace(TestCareer career)

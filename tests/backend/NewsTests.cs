@@ -122,7 +122,7 @@ public class NewsTests
                 eventData.rewardStructure == EventRewardStructureType.Ladder);
             account.Player.Set(PlayerDataKeys.PLAYER_EVENT_DATA,
                 new LastPlayedEvent { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
-            account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 78, tuesdayIndex);
+            account.Player.Statistics.Set(WeeklyEvents.LeaderboardName, 78, tuesdayIndex);
         });
         foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })
         {
@@ -131,7 +131,7 @@ public class NewsTests
                 .Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
             Assert.Equal(isInNews, newsItem != null);
             var place = career
-                .SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName,
+                .SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEvents.LeaderboardName,
                     Version: tuesdayIndex)).Leaderboard.Single().Position + 1;
             if (newsItem != null)
                 Assert.Equal(("78", place),

@@ -28,7 +28,7 @@ public class SeasonPassTests
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
             career.EditAccount(account =>
-                SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
+                SeasonPasses.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
             for (var path = 0; path < 2; path++)
@@ -93,7 +93,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         // These points are enough for the first five levels.
-        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
+        career.EditAccount(account => SeasonPasses.GetCurrentProgress(account).totalValue = 13);
         Claim(career, 0, 0);
         var tokens = career.Tokens;
         var logos = career.Data(PlayerDataKeys.COSMETIC_LOGO).Count;
@@ -121,7 +121,7 @@ public class SeasonPassTests
                 career.EditAccount(account =>
                 {
                     if (isMember && seasonPassNumber == 0) account.Player.Grant("viptoken_infinite", "V", account.Now);
-                    SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
+                    SeasonPasses.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)
             for (var path = 0; path < (isMember ? 2 : 1); path++)
@@ -149,7 +149,7 @@ public class SeasonPassTests
     public void A_game_that_stays_open_receives_the_remaining_rewards_of_an_ended_season_pass(bool races)
     {
         using var career = new TestCareer();
-        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
+        career.EditAccount(account => SeasonPasses.GetCurrentProgress(account).totalValue = 13);
         var logos = career.Data(PlayerDataKeys.COSMETIC_LOGO);
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
 
@@ -170,7 +170,7 @@ public class SeasonPassTests
     public void Rewards_of_an_ended_season_pass_are_paid_when_the_game_asks_not_when_a_match_server_reports()
     {
         using var career = new TestCareer(series: 1);
-        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
+        career.EditAccount(account => SeasonPasses.GetCurrentProgress(account).totalValue = 13);
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));

@@ -482,10 +482,10 @@ public class TamperedClientTests
         using var career = new TestCareer();
         career.EditAccount(account =>
         {
-            SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13;
+            SeasonPasses.GetCurrentProgress(account).totalValue = 13;
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
             CustomBuiltEngineFunctions.GetCurrentEngine(account).Data.Completed.Add(new());
-            TournamentFunctions.AddResult(account,
+            Tournaments.AddResult(account,
                 new() { Tournament = TournamentSchedule.At(account.Now).ID, Points = 47 }, 1);
         });
         string[] progressKeys = ["SeasonPassData", "CustomEngine", "TournamentData"];

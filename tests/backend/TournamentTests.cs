@@ -88,7 +88,7 @@ public class TournamentTests
             career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, day).AddHours(6));
             var match = Race(career, 1, 2);
             Assert.Equal(
-                TournamentFunctions.GetRoster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
+                Tournaments.GetRoster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
                     .races[day].circuit, match.Circuit);
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
@@ -143,7 +143,7 @@ public class TournamentTests
             account.Player.Rename(TournamentTeams.GetName(60));
             for (ulong seed = 1; seed < 100; seed++)
                 Assert.DoesNotContain(account.Player.Name,
-                    TournamentFunctions.ChooseComputerTeams([account],
+                    Tournaments.ChooseComputerTeams([account],
                             account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed))
                         .Select(ComputerTeams.GetTeamName));
         });

@@ -102,7 +102,7 @@ public class WeeklyLeaderboardTests
 
     [Theory]
     [InlineData("PrizeMoneyBronze")]
-    [InlineData(WeeklyEventFunctions.LeaderboardName)]
+    [InlineData(WeeklyEvents.LeaderboardName)]
     public void Players_with_equal_scores_share_a_place(string board)
     {
         using var career = new TestCareer();

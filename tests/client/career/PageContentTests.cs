@@ -346,7 +346,7 @@ public class PageContentTests : InterfaceTest
         {
             Run.SampleAccount.EditAccountInBackend(account =>
             {
-                var progress = SeasonPassFunctions.GetCurrentProgress(account);
+                var progress = SeasonPasses.GetCurrentProgress(account);
                 progress.totalValue = 999;
                 progress.premiumClaims.Clear();
             });

@@ -37,7 +37,7 @@ public class RewardCollectionTests
             account.CareerProgress.HasJoinedSeries = true;
             foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" })
                 account.Player.Statistics.Set(board, 9_000, week);
-            account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90,
+            account.Player.Statistics.Set(Tournaments.LeaderboardName, 90,
                 TournamentSchedule.At(account.Now).ID - 1);
         });
         run.RestartGame();

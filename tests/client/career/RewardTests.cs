@@ -120,7 +120,7 @@ public class RewardTests : InterfaceTest
             var lastPlayedEvent = account.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
             lastPlayedEvent.lastPlayedEventID = eventData.id;
             lastPlayedEvent.lastPlayedLeaderboardVersion = eventNumber;
-            account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 1_000_000, eventNumber);
+            account.Player.Statistics.Set(WeeklyEvents.LeaderboardName, 1_000_000, eventNumber);
             if (!hasWonBefore) return;
             foreach (var prize in prizes)
                 account.GiveCosmeticOrTokens(EventRewardItem.GetCosmeticType(prize.type)!.Value, prize.value);

@@ -192,7 +192,7 @@ public class AfterRaceTests
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                account.Player.Statistics.Set(Backend.WeeklyEventFunctions.LeaderboardName, pointsBefore, 1);
+                account.Player.Statistics.Set(Backend.WeeklyEvents.LeaderboardName, pointsBefore, 1);
                 Backend.RaceEnding.StoreOutcome(account,
                     new()
                     {

@@ -66,7 +66,7 @@ public sealed partial class CareerRun
     /// <summary>Drives a race of the weekly event, in addition to the day's usual number of races.</summary>
     private void RaceInEvent()
     {
-        if (WeeklyEventFunctions.GetRunningEvent(_backend.Server) is not { } eventData
+        if (WeeklyEvents.GetRunningEvent(_backend.Server) is not { } eventData
             || ChampionshipProgress.Series < EventSchedule.FirstSeriesWithEvents)
             return;
         if (eventData.hasTeamSelect)

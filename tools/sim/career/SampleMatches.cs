@@ -53,7 +53,7 @@ public sealed class SampleMatches : IDisposable
     private void Enter(RaceKind kind)
     {
         _clock.Hold(FirstDay);
-        while (kind.Event != 0 && WeeklyEventFunctions.GetRunningEvent(_backend.Server)?.id != kind.Event)
+        while (kind.Event != 0 && WeeklyEvents.GetRunningEvent(_backend.Server)?.id != kind.Event)
             _clock.ShiftTime(TimeSpan.FromDays(7));
         _backend.Server.RunAs(_playerId, call =>
         {

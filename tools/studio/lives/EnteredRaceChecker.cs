@@ -246,7 +246,7 @@ public sealed class EnteredRaceChecker
     {
         var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;
         var results = _servers.CareerServer!.Storage.Transaction(session =>
-            TournamentFunctions.GetResults(PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!, week).Values
+            Tournaments.GetResults(PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!, week).Values
                 .Sum(day => day.Count));
         var races = Races.Count(race =>
             race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);

@@ -50,7 +50,7 @@ public static class SampleCareer
             player.Statistics.Set(count, value);
         call.GiveUnlockedCards();
 
-        var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
+        var seasonPassProgress = SeasonPasses.GetCurrentProgress(call);
         seasonPassProgress.totalValue = 64;
         seasonPassProgress.freeClaims =
             [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })];

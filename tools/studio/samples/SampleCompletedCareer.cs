@@ -48,7 +48,7 @@ public static class SampleCompletedCareer
             player.Statistics.Set(statistic, HighStatisticValue);
         new CosmeticItemFunctions(call).CosmeticRewards_CollectAllAchievements();
 
-        var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
+        var seasonPassProgress = SeasonPasses.GetCurrentProgress(call);
         var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPassProgress.seasonPassID).levels;
         seasonPassProgress.totalValue = 10_000;
         seasonPassProgress.freeClaims = Claimed();
