@@ -23,7 +23,7 @@ public static class CareerMaintenance
         // then gets both. If he has skipped the tutorial, give him both here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
         CosmeticItemFunctions.GiveAchievementCosmetics(call);
-        DilemmaFunctions.ReloadOpenDilemmas(call);
+        DilemmaBuilder.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);
         call.UpdatePlayerVipTags();
         SeasonPasses.GetCurrentProgress(call);
@@ -48,7 +48,7 @@ public static class CareerMaintenance
         headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime,
             call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
         headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime,
-            EngineerHiringFunctions.ApplicantRefreshMinutes);
+            EngineerApplicants.ApplicantRefreshMinutes);
         if (headquarters.ProjectInProgress is { } running
             && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
             running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
@@ -87,7 +87,7 @@ public static class CareerMaintenance
                 call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine)
             step.EndTime = GetEarlierTime(step.EndTime,
-                CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
+                CustomBuiltEngines.GetUpgradeMinutes(call, engine, step));
 
         long GetEarlierTime(long end, double minutes) => Math.Min(end, call.MinutesFromNow(minutes));
     }

@@ -270,7 +270,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         call.CareerProgress.Championship = championship;
         // At its next start, the game asks for a press interview unless ChampInterview is the current championship.
         // If there is no interview about the new championship, set ChampInterview now, so that the game doesn't ask.
-        if (DilemmaFunctions.StartInterview(call) == null) call.CareerProgress.ChampInterview = championship;
+        if (DilemmaBuilder.StartInterview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _raceRewards.ChampID = championship;
     }

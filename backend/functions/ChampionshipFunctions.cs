@@ -42,7 +42,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         progress.RaceIndex = 0;
         progress.Results[championship.IDString] = [];
         progress.ChampionshipPoints[championship.IDString] = 0;
-        if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.StartInterview(call);
+        if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaBuilder.StartInterview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
         call.Player.Set(PrivateDataKeys.DrivenChampionshipRaceCount, 0);
 
@@ -62,7 +62,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
 
         if (!call.Player.HasItem("viptoken_infinite"))
             reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
-        reply.CustomEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call);
+        reply.CustomEngine = CustomBuiltEngines.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.Get(PlayerDataKeys.RANK_POINTS);
     }

@@ -7,73 +7,12 @@ namespace Backend;
 /// </summary>
 public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICustomBuiltEngineFunctions
 {
-    /// <summary>The engine's name until the player gives it another one.</summary>
-    public const string DefaultName = "Own Make";
-
     private CustomEngineResponse CreateReply(bool paid = false) => new()
     {
-        Engine = GetCurrentEngine(call), MN = paid ? call.Player.Money : null, PT = paid ? call.Player.Tokens : null,
+        Engine = CustomBuiltEngines.GetCurrentEngine(call), MN = paid ? call.Player.Money : null,
+        PT = paid ? call.Player.Tokens : null,
         IR = paid ? call.Player[CurrencyType.InstantResearchTokens] : null, DC = paid ? call.Materials : null,
     };
-
-    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) GetTechTree(
-        ServerFunctionCall call)
-    {
-        var tree = CustomEngineRules.GetResearchTree(
-            call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
-            call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster"),
-            TournamentSchedule.At(call.Now).RosterID)!;
-        return (tree, call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
-            .ToDictionary(node => node.ID));
-    }
-
-    /// <summary>
-    /// How many minutes an upgrade of this engine takes. The engine
-    /// may be from an earlier tournament, which had other upgrades.
-    /// </summary>
-    public static double GetUpgradeMinutes(ServerFunctionCall call, CustomEngineData engine,
-        CustomEngineUpgradeBuilding step)
-    {
-        var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
-            tree => tree.ID == engine.EngineID);
-        var id = tree?.Cols.ElementAtOrDefault(step.Col)?.ElementAtOrDefault(step.Idx)?.ID;
-        return Array.Find(call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses"),
-            node => node.ID == id)?.Time ?? 0;
-    }
-
-    /// <summary>
-    /// The player's engine for the current tournament. Each tournament
-    /// starts with a new engine that keeps the name and colours.
-    /// </summary>
-    public static CustomEngine GetCurrentEngine(ServerFunctionCall call)
-    {
-        if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");
-        var engine = call.Player.Get(PlayerDataKeys.CUSTOM_ENGINE,
-            () => new CustomEngine
-            {
-                Name = DefaultName, Colour2 = 1, Colours = [0, 1, 2, 3],
-                Data = new() { TournamentID = -1 }
-            });
-        var tournamentId = TournamentSchedule.At(call.Now).ID;
-        if (engine.Data.TournamentID == tournamentId) return engine;
-        if (engine.Data.TournamentID >= 0
-            && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, PlayerDataKeys.CUSTOM_ENGINE,
-                engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
-        {
-            engine.Data = storedEngineData;
-            return engine;
-        }
-
-        var tree = GetTechTree(call).Tree;
-        engine.Mark++;
-        engine.Data = new()
-        {
-            TournamentID = tournamentId, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE,
-            MaxModes = tree.MaxModes, Modes = [.. tree.Modes],
-            TraitsActive = [null, null],
-        };
-        return engine;
-    }
 
     public CustomEngineResponse CustomEngine_Reset() => CreateReply();
 
@@ -81,8 +20,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_ResearchUpgrade(CustomEngineUpgradeRequest request)
     {
-        var engine = GetCurrentEngine(call).Data;
-        var (tree, nodes) = GetTechTree(call);
+        var engine = CustomBuiltEngines.GetCurrentEngine(call).Data;
+        var (tree, nodes) = CustomBuiltEngines.GetTechTree(call);
         if (engine.Building is { } runningUpgrade)
             return runningUpgrade.Col == request.column && runningUpgrade.Idx == request.index
                 ? CreateReply(paid: true)
@@ -101,7 +40,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         if (!CustomEngineRules.CanCompleteResearchStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
             throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.HeadquartersBonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > FactoryFunctions.GetUnassignedStaffCount(call))
+        if (staff > Factory.GetUnassignedStaffCount(call))
             throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
@@ -113,7 +52,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_Rush()
     {
-        if (GetCurrentEngine(call).Data.Building is { } runningUpgrade && runningUpgrade.EndTime > call.NowMs)
+        if (CustomBuiltEngines.GetCurrentEngine(call).Data.Building is { } runningUpgrade
+            && runningUpgrade.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.InstantResearchTokens, 1);
             runningUpgrade.EndTime = call.NowMs;
@@ -123,9 +63,9 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
-        var engine = GetCurrentEngine(call).Data;
+        var engine = CustomBuiltEngines.GetCurrentEngine(call).Data;
         if (engine.Building is not { } runningUpgrade || !call.IsDue(runningUpgrade.EndTime)) return CreateReply();
-        var (tree, nodes) = GetTechTree(call);
+        var (tree, nodes) = CustomBuiltEngines.GetTechTree(call);
         var node = nodes[tree.Cols[runningUpgrade.Col][runningUpgrade.Idx].ID];
         engine.Perf += node.Perf ?? 0;
         engine.Rel += node.Rel ?? 0;
@@ -140,7 +80,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_SetTrait(CustomEngineTraitRequest request)
     {
-        var engine = GetCurrentEngine(call).Data;
+        var engine = CustomBuiltEngines.GetCurrentEngine(call).Data;
         if (request.index < 0 || request.index >= engine.TraitsActive.Count)
             throw new RefusedException("This engine has no such trait slot.");
         if (request.traitID is { } trait && (!engine.Traits.Contains(trait)
@@ -152,7 +92,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_SetMode(CustomEngineModeRequest request)
     {
-        var engine = GetCurrentEngine(call).Data;
+        var engine = CustomBuiltEngines.GetCurrentEngine(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
             || !engine.Modes.Contains(request.mode)
             || !CustomEngineRules.IsEngineModeAllowedInSlot(request.mode, request.index))
@@ -175,13 +115,13 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request)
     {
-        GetCurrentEngine(call).Name = PlayerChosenNameRules.ValidateAndNormalizeName(request.Name);
+        CustomBuiltEngines.GetCurrentEngine(call).Name = PlayerChosenNameRules.ValidateAndNormalizeName(request.Name);
         return CreateReply();
     }
 
     public CustomEngineResponse CustomEngine_SetColour(CustomEngineColourRequest request)
     {
-        var engine = GetCurrentEngine(call);
+        var engine = CustomBuiltEngines.GetCurrentEngine(call);
         if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
             throw new RefusedException("That colour isn't yours yet.");
         engine.Colour1 = request.Colour1;
@@ -194,7 +134,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
     {
         var offer = Tournaments.FindOfferInOpenShops(call,
             entry => entry.type == "Colour" && entry.id == request.CosmeticID);
-        var engine = GetCurrentEngine(call);
+        var engine = CustomBuiltEngines.GetCurrentEngine(call);
         if (!engine.Colours.Contains(offer.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);
@@ -206,7 +146,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
 
     public CustomEngineResponse CustomEngine_MarkAsSeen()
     {
-        GetCurrentEngine(call).Data.Seen = true;
+        CustomBuiltEngines.GetCurrentEngine(call).Data.Seen = true;
         return CreateReply();
     }
 }

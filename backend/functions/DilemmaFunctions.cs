@@ -2,30 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>
-/// A player's dilemmas: the number of races until the next one, the open ones, and those that were asked before.
-/// </summary>
-public sealed class DilemmaState
-{
-    public int Races = DilemmaFunctions.RacesBetweenDilemmas;
-    public DilemmaToRun? Open, Interview;
-    public bool HadFirst;
-    /// <summary>The number of pit stops in the player's last race.</summary>
-    public int Stops;
-    /// <summary>
-    /// The IDs of dilemmas that were asked before, the latest last. When all that fit the team have
-    /// been asked, the oldest are removed from this list, so that they can be asked again.
-    /// </summary>
-    public List<int> Asked = [];
-    /// <summary>The championships about which the press has already interviewed the player.</summary>
-    public List<int> Interviewed = [];
-}
-
 /// <summary>Dilemmas: questions from staff, press and fans. Each has an answer that costs nothing.</summary>
 public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunctions
 {
-    public const int RacesBetweenDilemmas = 5;
-
     /// <summary>
     /// Returns the open dilemma, or a new one if the player has driven
     /// enough races since the last. Otherwise the call is refused.
@@ -35,7 +14,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         if (state.Open == null && state.Races > 0)
             throw new RefusedException("There is no question to answer at the moment.");
-        return state.Open ??= CreateDilemmaToRun(call, ChooseNextDilemma(state));
+        return state.Open ??= DilemmaBuilder.CreateDilemmaToRun(call, ChooseNextDilemma(state));
     }
 
     /// <summary>The tutorial's dilemma; null if the player has answered it before.</summary>
@@ -49,39 +28,15 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         // before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
         state.HadFirst = true;
-        return state.Open = CreateDilemmaToRun(call, call.Content.Dilemmas[0]);
-    }
-
-    /// <summary>The lowest ID of the dilemmas that are press interviews.</summary>
-    private const int LowestInterviewDilemmaId = 1000;
-
-    /// <summary>
-    /// The press interview about the championship that the player has
-    /// reached; null if there is none, or if it took place before.
-    /// </summary>
-    public static DilemmaToRun? StartInterview(ServerFunctionCall call)
-    {
-        var state = call.Dilemmas;
-        var place = call.CareerProgress.Championship;
-        var championships =
-            call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
-        var interview = LowestInterviewDilemmaId + championships.FindIndex(championship => championship.ID == place);
-        // If the player hasn't answered this interview yet, return it again. Otherwise, the code
-        // below would return null, because each championship has only one interview. This happens
-        // in the top tier, where he can leave a championship and come back to it before he answers.
-        if (state.Interview?.Dilemma.ID == interview) return state.Interview;
-        if (state.Interviewed.Contains(place)
-            || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template)
-            return null;
-        state.Interviewed.Add(place);
-        return state.Interview = CreateDilemmaToRun(call, template);
+        return state.Open = DilemmaBuilder.CreateDilemmaToRun(call, call.Content.Dilemmas[0]);
     }
 
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma ChooseNextDilemma(DilemmaState state)
     {
         var suitableDilemmas = call.Content.Dilemmas
-            .Where(dilemma => dilemma.ID < LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma)).ToList();
+            .Where(dilemma => dilemma.ID < DilemmaBuilder.LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma))
+            .ToList();
         var unaskedDilemmas = suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (unaskedDilemmas.Length == 0)
         {
@@ -131,69 +86,13 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         _ => value < criteria.iValue,
     };
 
-    /// <summary>
-    /// Reads the player's open dilemmas from the content again, because an
-    /// update may have changed them. One that no longer exists is dropped.
-    /// </summary>
-    public static void ReloadOpenDilemmas(ServerFunctionCall call)
-    {
-        var state = call.Dilemmas;
-        (state.Open, state.Interview) = (Reload(state.Open), Reload(state.Interview));
-
-        DilemmaToRun? Reload(DilemmaToRun? open) =>
-            call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template
-                ? CreateDilemmaToRun(call, template)
-                : null;
-    }
-
-    private static DilemmaToRun CreateDilemmaToRun(ServerFunctionCall call, Dilemma template)
-    {
-        var winPrize = call.Content.GetWinPrize(call.CareerProgress);
-        var driversByRating = call.CurrentTeam.Drivers
-            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
-                ? DriverCareerRules.GetOverallRating(call.Content, driver.ItemId, owned.State)
-                : 0).ToArray();
-        var subjectDriver = template.sender switch
-        {
-            Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0],
-            _ => null
-        };
-        return new()
-        {
-            Subject = subjectDriver?.ItemId ?? "",
-            Dilemma = new()
-            {
-                ID = template.ID, sender = template.sender, subject = template.subject, text = template.text,
-                criteria = template.criteria,
-                options =
-                [
-                    .. template.options.Select(option =>
-                        new DilemmaOption
-                            { ID = option.ID, tweet = option.tweet, outcome = ScaleOutcome(option.outcome, winPrize) })
-                ],
-            },
-        };
-    }
-
-    /// <summary>
-    /// Converts an outcome's money from a percentage of the prize for a win
-    /// into an amount, so that dilemmas stay worthwhile throughout the career.
-    /// </summary>
-    private static DilemmaOutcome ScaleOutcome(DilemmaOutcome outcome, int winPrize)
-    {
-        var scaledOutcome = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
-        if (outcome.MN is { } share)
-            scaledOutcome.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * winPrize / 100.0);
-        return scaledOutcome;
-    }
-
     public SelectOutcomeData Dilemmas_SelectOutcome(RequestDilemmaOutcome request)
     {
         var state = call.Dilemmas;
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
         var reply = Apply(open, request.outcome);
         state.Open = null;
-        state.Races = RacesBetweenDilemmas;
+        state.Races = DilemmaBuilder.RacesBetweenDilemmas;
         reply.Races = state.Races;
         reply.HasDilemma = false;
         return reply;

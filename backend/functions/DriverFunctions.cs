@@ -149,7 +149,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         {
             // If the driver already has this contract, the request was sent
             // twice, and the first one has succeeded. So report success again.
-            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
+            if (CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
                 && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending)
                 return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
@@ -157,12 +157,12 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not
             { } driverInCar)
             throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId))
+        if (replacedDriver != driver && CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId))
             throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
         var requiredStaffCount = row.Staff[terms.Staff];
-        if (requiredStaffCount > FactoryFunctions.GetUnassignedStaffCount(call)
+        if (requiredStaffCount > Factory.GetUnassignedStaffCount(call)
             + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money,

@@ -10,7 +10,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
     private EngineUpgradeFinishedResponse FinishUpgrade(Owned<EngineCardState> engine, UpgradeType type,
         bool hasPaidTokens)
     {
-        TeamFunctions.CopyCardUpgradesToTeam(call);
+        CarAssignments.CopyCardUpgradesToTeam(call);
         return new()
         {
             Success = true, PT = hasPaidTokens ? call.Player.Tokens : null, DC = call.Materials,
@@ -139,7 +139,7 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
                 throw new RefusedException("You haven't unlocked this engine mode yet.");
             chosenModes[slot] = chosenMode;
         }
-        TeamFunctions.CopyCardUpgradesToTeam(call);
+        CarAssignments.CopyCardUpgradesToTeam(call);
         return chosenModes;
     }
 

@@ -5,39 +5,21 @@ namespace Backend;
 /// <summary>The server functions for the headquarters, its projects, and the materials for parts.</summary>
 public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunctions
 {
-    public static HeadquartersResponse CreateReply(ServerFunctionCall call, bool money = true, bool tokens = false,
-        ProjectBuiltData? newlyBuiltProject = null) => new()
-    {
-        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-        ProjectBuiltData = newlyBuiltProject,
-    };
-
-    public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(
-        call.Content, call.Headquarters, call.Parts,
-        [.. call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State)],
-        call.Player.OwnEngine);
-
-    public static void CheckFactoryUnlocked(ServerFunctionCall call)
-    {
-        if (call.CareerProgress.Series < call.Number("StaffUnlockTier"))
-            throw new RefusedException("You haven't unlocked the factory yet.");
-    }
-
     /// <summary>Stores the name and looks of a new team's first engineer, which the game has made up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
             engineer.profileData =
-                EngineerHiringFunctions.CorrectProfile(
+                EngineerApplicants.CorrectProfile(
                     RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
-        return CreateReply(call, money: false);
+        return Factory.CreateReply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
         var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
-        if (headquarters.IsUpgrading) return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        if (headquarters.IsUpgrading) return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         var rows = call.Content.Headquarters.levelData;
         if (headquarters.HQLevel >= rows.Length)
             throw new RefusedException("The factory has reached its highest level.");
@@ -48,7 +30,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
         headquarters.IsUpgrading = true;
         headquarters.UpgradeTime = call.MinutesFromNow(row.UpgradeTime);
-        return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
@@ -62,12 +44,13 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             headquarters.UpgradeTime =
                 BuildTimeReductionRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return Factory.CreateReply(call, tokens: true,
+            newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
     {
-        CheckFactoryUnlocked(call);
+        Factory.CheckFactoryUnlocked(call);
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1
@@ -77,7 +60,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.HeadquartersBonuses.ModifyHireStaffCost(cost));
         headquarters.StaffLevel = (int)target;
-        return CreateReply(call);
+        return Factory.CreateReply(call);
     }
 
     /// <summary>
@@ -95,12 +78,12 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             [
                 .. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
                     .Select(profile =>
-                        EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.CorrectProfile(profile)))
+                        EngineerApplicants.CreateApplicant(call, EngineerApplicants.CorrectProfile(profile)))
             ];
-            headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes
+            headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerApplicants.ApplicantRefreshMinutes
                 - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
-        return CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
+        return Factory.CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
     }
 
     // ---- projects ----
@@ -111,8 +94,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID))
-            return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
-        CheckFactoryUnlocked(call);
+            return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        Factory.CheckFactoryUnlocked(call);
         if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new RefusedException("There is no such project.");
@@ -121,7 +104,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.HeadquartersBonuses.GetProjectStaffCost(project.staff);
-        if (staff > GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > Factory.GetUnassignedStaffCount(call))
+            throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()
@@ -129,7 +113,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             ProjectID = project.id, StaffAllocated = staff,
             EndTime = call.MinutesFromNow(project.buildTimeMins)
         };
-        return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
@@ -141,7 +125,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
                 BuildTimeReductionRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = BuildTimeReductionRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return Factory.CreateReply(call, tokens: true,
+            newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     // ---- materials ----

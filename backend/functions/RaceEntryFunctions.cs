@@ -16,7 +16,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (!RaceEntries.HasContractedDrivers(call, mode))
             throw new RefusedException("One of your drivers has no contract.");
         result.UsingBannedStrats = !WeeklyEvents.IsRacingWithLentTeam(call, mode)
-            && TeamFunctions.IsUsingBannedStrategy(call);
+            && CarAssignments.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
         if (RaceEntries.GetSecondsUntilNextRace(call) is > 0 and var left)

@@ -21,7 +21,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
                 throw new RefusedException("That card isn't yours.");
             // Cards that are already assigned may stay, even if they
             // couldn't be chosen now. They are checked again before a race.
-            if (IsCardAssignedToCar(call.CurrentTeam, id)) continue;
+            if (CarAssignments.IsCardAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsItemUnlocked(call.Content, card))
@@ -36,55 +36,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null))
             throw new RefusedException("That isn't a strategy.");
-        Store(call, request.Drivers, request.Strategies, request.Engines);
-    }
-
-    public static bool IsUsingBannedStrategy(ServerFunctionCall call)
-    {
-        var bannedStrategies = WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series);
-        return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
-    }
-
-    public static bool IsCardAssignedToCar(TeamSerialized deck, string id) =>
-        deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
-
-    private static void Store(ServerFunctionCall call, List<string> drivers, List<string> strategies,
-        List<string> engines)
-    {
-        var deck = new TeamSerialized();
-        for (var car = 0; car < 2; car++)
-        {
-            var driver = call.Driver(drivers[car]).State;
-            var engine = call.Engine(engines[car]).State;
-            var engineData = call.Content.Engine(engines[car])!;
-            // The team contains the IDs of the modes if the player has built the engine
-            // himself. For other engines, it contains the index that is chosen in each slot.
-            var engineModes = engineData.IsCustom
-                ? CustomEngineRules.GetCarEngineModes(CustomBuiltEngineFunctions.GetCurrentEngine(call).Data, car)
-                : engineData.EngineModes.Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot));
-            deck.Drivers[car] = new() { ItemId = drivers[car], Level = driver.Level, Upgrades = [.. driver.Stats] };
-            deck.Strategies[car] = new() { ItemId = strategies[car] };
-            deck.Engines[car] = new()
-            {
-                ItemId = engines[car],
-                Upgrades = [engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel],
-                EngineTraitSlots = [.. engine.UpgradedTraitIndices],
-                EngineModeChoices = [.. engineModes],
-            };
-        }
-        call.Player.Set(PlayerDataKeys.DECK_NAME, deck);
-    }
-
-    /// <summary>
-    /// Updates the player's stored team after his cards have changed. It contains the
-    /// drivers, strategies and engines of his two cars, and other players can see it.
-    /// </summary>
-    public static void CopyCardUpgradesToTeam(ServerFunctionCall call)
-    {
-        var deck = call.CurrentTeam;
-        Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
-
-        static List<string> Ids(ItemSerialized[] cards) => [.. cards.Select(card => card.ItemId)];
+        CarAssignments.Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
     public RaceStatsSerialized Team_SetRaceTeam()

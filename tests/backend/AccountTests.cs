@@ -377,7 +377,7 @@ public class AccountTests
         var interview = "";
         career.EditAccount(account =>
         {
-            interview = DilemmaFunctions.StartInterview(account)!.Dilemma.text;
+            interview = DilemmaBuilder.StartInterview(account)!.Dilemma.text;
             Assert.True(account.GetCosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             account.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });

@@ -61,7 +61,7 @@ public class CareerEconomyTests
                 ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses),
                 ["Engineer_Length"] = GetRenewedContractRaceCount,
                 ["Engineer_Hire_Level"] = () =>
-                    Enumerable.Range(0, 500).Min(_ => EngineerHiringFunctions.CreateApplicant(account, new()).ovr),
+                    Enumerable.Range(0, 500).Min(_ => EngineerApplicants.CreateApplicant(account, new()).ovr),
                 ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money),
                 ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens),
                 ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
@@ -203,7 +203,7 @@ public class CareerEconomyTests
                     var previousExperience = account.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
                     account.Dilemmas.Open = new() { Dilemma = dilemma };
-                    DilemmaFunctions.ReloadOpenDilemmas(account);
+                    DilemmaBuilder.ReloadOpenDilemmas(account);
                     var statedOutcome = account.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(account).Dilemmas_SelectOutcome(new() { outcome = i });
 
@@ -417,7 +417,7 @@ public class CareerEconomyTests
                     Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost,
                         GetPrice(CurrencyType.Money,
                             () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
-                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetUnassignedStaffCount(account));
+                    Assert.Equal(nextStaffLevel.StaffAmount, Factory.GetUnassignedStaffCount(account));
                 }
                 Assert.Throws<RefusedException>(() =>
                     factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
@@ -447,7 +447,7 @@ public class CareerEconomyTests
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
 
-            headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())];
+            headquarters.Applicants = [EngineerApplicants.CreateApplicant(account, new())];
             Assert.Equal(headquarters.Applicants[0]!.signOnFee,
                 GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()),
                     orderCount: 2));

@@ -135,13 +135,13 @@ public class CustomEngineTests
         career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = bonus.MN!.Value + 5;
-            free = FactoryFunctions.GetUnassignedStaffCount(account);
+            free = Factory.GetUnassignedStaffCount(account);
         });
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
         career.EditAccount(account =>
-            Assert.Equal(free - bonus.Staff, FactoryFunctions.GetUnassignedStaffCount(account)));
+            Assert.Equal(free - bonus.Staff, Factory.GetUnassignedStaffCount(account)));
     }
 
     [Fact]
@@ -151,7 +151,7 @@ public class CustomEngineTests
         career.EditAccount(account =>
         {
             var engineFunctions = new CustomBuiltEngineFunctions(account);
-            var engine = CustomBuiltEngineFunctions.GetCurrentEngine(account).Data;
+            var engine = CustomBuiltEngines.GetCurrentEngine(account).Data;
             var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
                 .ToDictionary(step => step.ID);
             var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree")

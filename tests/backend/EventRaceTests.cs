@@ -111,7 +111,7 @@ public class EventRaceTests
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
-        Assert.Equal(DilemmaFunctions.RacesBetweenDilemmas - 1,
+        Assert.Equal(DilemmaBuilder.RacesBetweenDilemmas - 1,
             career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 

@@ -38,7 +38,7 @@ public class TamperedClientTests
         using var career = new TestCareer();
         career.CallAndGetRefusal(server => server.Dilemmas_GetDilemma());
         career.CallAndGetRefusal(server => server.Dilemmas_GetTutorialDilemma());
-        for (var race = 0; race < DilemmaFunctions.RacesBetweenDilemmas; race++) career.Race(5, 6);
+        for (var race = 0; race < DilemmaBuilder.RacesBetweenDilemmas; race++) career.Race(5, 6);
         career.Call(server => server.Dilemmas_GetDilemma());
         career.Call(server => server.Dilemmas_SelectOutcome(new()));
         career.CallAndGetRefusal(server => server.Dilemmas_GetDilemma());
@@ -180,7 +180,7 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.Headquarters.Applicants =
-            [EngineerHiringFunctions.CreateApplicant(account, new())]);
+            [EngineerApplicants.CreateApplicant(account, new())]);
         Action<IServerFunctions>[] lockedActions =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }),
@@ -230,7 +230,7 @@ public class TamperedClientTests
         if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.ShiftTime(TimeSpan.FromSeconds(seconds));
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount),
+        Assert.Equal((DilemmaBuilder.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount),
             (forfeitReply.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
@@ -484,7 +484,7 @@ public class TamperedClientTests
         {
             SeasonPasses.GetCurrentProgress(account).totalValue = 13;
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
-            CustomBuiltEngineFunctions.GetCurrentEngine(account).Data.Completed.Add(new());
+            CustomBuiltEngines.GetCurrentEngine(account).Data.Completed.Add(new());
             Tournaments.AddResult(account,
                 new() { Tournament = TournamentSchedule.At(account.Now).ID, Points = 47 }, 1);
         });

@@ -435,7 +435,7 @@ public sealed class MatchTests : IDisposable
             account.Player.Earn(CurrencyType.Money, 100_000);
             var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID)
                 && account.CareerProgress.IsItemUnlocked(account.Content, driver)
-                && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
+                && !CarAssignments.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
             account.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });

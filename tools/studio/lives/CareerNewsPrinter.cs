@@ -77,7 +77,7 @@ public static class CareerNewsPrinter
                 EditCareerInBackend(account =>
                 {
                     account.CareerProgress.Championship = championship;
-                    interview = DilemmaFunctions.StartInterview(account);
+                    interview = DilemmaBuilder.StartInterview(account);
                 });
                 if (interview == null
                     || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { }))

@@ -54,7 +54,7 @@ public static class SampleCompletedCareer
         seasonPassProgress.freeClaims = Claimed();
         seasonPassProgress.premiumClaims = Claimed();
 
-        var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
+        var customEngine = CustomBuiltEngines.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)
         {
             customEngine.Building = new() { Col = step / 2, Idx = step % 2, EndTime = call.NowMs };

@@ -45,7 +45,7 @@ public static class SampleStrugglingCareer
             headquarters.ProjectInProgress ??= new()
             {
                 ProjectID = next.id,
-                StaffAllocated = FactoryFunctions.GetUnassignedStaffCount(call) / 2,
+                StaffAllocated = Factory.GetUnassignedStaffCount(call) / 2,
                 EndTime = call.MinutesFromNow(next.buildTimeMins)
             };
         return headquarters;
