@@ -14,8 +14,8 @@ public static class CareerMaintenance
         call.Player.Remove(PrivateDataKeys.InterruptedRace);
         call.Server.Matches.RemoveFromStoppedMatch(call);
         call.Server.Matches.RemoveFromOldRoom(call);
-        AccountFunctions.InitializeNewestPlayedVersion(call);
-        AccountFunctions.RevertUnpaidNameChange(call);
+        CareerVersions.InitializeNewestPlayedVersion(call);
+        NameChanges.RevertUnpaidNameChange(call);
         ProfilePictureStore.DeletePictureIfProfileHidden(call);
         CompleteDueHeadquartersWork(call);
         RemoveWearFromUnreplaceableParts(call);

@@ -27,14 +27,14 @@ public sealed partial class GameServer
             return;
         // Delete only a few accounts at a time. After a long standstill, hundreds
         // may be due, and with a career file all other players wait for a transaction.
-        foreach (var players in Storage.Transaction(session => AccountFunctions.FindAccountsToDelete(session, new(now)))
+        foreach (var players in Storage.Transaction(session => AccountDeletion.FindAccountsToDelete(session, new(now)))
             .Chunk(MaxAccountsDeletedAtOnce))
             Storage.Transaction(session =>
             {
                 foreach (var player in players) session.LockPlayerRecord(player);
                 // Search again now that the accounts are locked, because a
                 // player may meanwhile have decided to keep his account.
-                foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)).Intersect(players))
+                foreach (var player in AccountDeletion.FindAccountsToDelete(session, new(now)).Intersect(players))
                     PlayerRecord.Delete(session, player);
                 return true;
             });
@@ -90,7 +90,7 @@ public sealed partial class GameServer
         var player = FindPlayerByIdentity(session, deviceHash) is { } owner
             ? LoadRecordForLogin(session, owner, now)
             : null;
-        if (player != null && AccountFunctions.IsDueForDeletion(player, now))
+        if (player != null && AccountDeletion.IsDueForDeletion(player, now))
         {
             player.Delete();
             player = null;
@@ -117,7 +117,7 @@ public sealed partial class GameServer
         }
         // A career that a newer version has played is left alone: writing it here would lose
         // what only that version stores. The game tells the player that it can't go on with it.
-        if (!AccountFunctions.IsCareerFromNewerVersion(call)) CareerMaintenance.OnLogin(call);
+        if (!CareerVersions.IsCareerFromNewerVersion(call)) CareerMaintenance.OnLogin(call);
         // A game that is still open on another machine knows nothing of the changes made
         // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? deviceHash);
@@ -205,7 +205,7 @@ public sealed partial class GameServer
         if (owner != null && CountLoginIdentities(session, owner) == 0)
             RunOnPlayerRecord(session, owner, ownerContext =>
             {
-                AccountFunctions.ScheduleDeletion(ownerContext, TimeSpan.FromDays(365));
+                AccountDeletion.ScheduleDeletion(ownerContext, TimeSpan.FromDays(365));
                 return true;
             });
         return new();

@@ -325,7 +325,7 @@ public sealed partial class GameServer : IDisposable
         PlayerId = player.Id,
         DisplayName = own ? player.Name : player.NameForOthers,
         AvatarUrl = player.AvatarUrl,
-        Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
+        Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountDeletion.DeletionTag),
         Created = player.CreationTime,
         LastLogin = own ? player.LastLogin : null,
         ContactEmail = own ? player.Email : null,
@@ -344,7 +344,7 @@ public sealed partial class GameServer : IDisposable
             // The first name that a player chooses is free, so it replaces the old one at once. After
             // that, a new name costs tokens, and if he doesn't pay, he gets back the name that is stored here.
             if (TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id))
-                AccountFunctions.DeleteReportsAboutName(player);
+                NameChanges.DeleteReportsAboutName(player);
             else
                 paid.Name = player.Name;
         }

@@ -44,7 +44,7 @@ public sealed class NewsGenerator
     /// <summary>A version that has run here before and is newer than the server's; null if there is none.</summary>
     public static string? FindNewerVersion(IDatabaseSession session, GameServer server) => session
         .Query("SELECT key FROM meta WHERE key LIKE $1", row => row.GetString(0)[VersionKeyPrefix.Length..],
-            $"{VersionKeyPrefix}%").Find(version => AccountFunctions.IsNewer(version, server.DisplayedGameVersion));
+            $"{VersionKeyPrefix}%").Find(version => CareerVersions.IsNewer(version, server.DisplayedGameVersion));
 
     /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> GetNews(ServerFunctionCall call, int count) =>

@@ -247,7 +247,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         {
             progress.Series++;
             progress.HasJoinedSeries = false;
-            if (progress.Series == EventSchedule.FirstSeriesWithEvents) FriendFunctions.CreditReferrer(call);
+            if (progress.Series == EventSchedule.FirstSeriesWithEvents) Referrals.CreditReferrer(call);
             _raceRewards.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
         }
         _raceRewards.Rewards = new() { Items = call.GiveUnlockedCards() };
@@ -293,7 +293,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private List<PostRaceDriverResult> UpdateDrivers()
     {
         var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
-        var experienceFactor = RewardFunctions.GetExperienceFactor(call);
+        var experienceFactor = VipMemberships.GetExperienceFactor(call);
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
         {

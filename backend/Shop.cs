@@ -134,7 +134,7 @@ public sealed class Shop
         if (!IsEverythingNewToPlayer(call, item))
             throw new BackendException(BackendErrorCode.InvalidRequest,
                 "This contains something that you already have or can't use.");
-        if (item.Days > 0 && !VipMembershipRules.IsForSale(item.ItemId, RewardFunctions.FindVipMembership(call)))
+        if (item.Days > 0 && !VipMembershipRules.IsForSale(item.ItemId, VipMemberships.FindVipMembership(call)))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
@@ -194,7 +194,7 @@ public sealed class Shop
         foreach (var running in _itemsByStore[DefaultStore].Where(storeItem => storeItem.Days > 0))
             if (call.Player.Valid(call.Now).Find(token => token.ItemId == running.ItemId) is { Expiration: { } end })
                 left += (end - call.Now) * (GetPricePerDay(running) / GetPricePerDay(item));
-        return RewardFunctions.GiveVipMembership(call, item.ItemId, item.ItemClass, call.Now + left);
+        return VipMemberships.GiveVipMembership(call, item.ItemId, item.ItemClass, call.Now + left);
     }
 
     private static double GetPricePerDay(ShopItem membership) =>

@@ -75,20 +75,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     {
         call.Player.Set(PlayerDataKeys.USER_VERSION_DATA,
             new UserVersionData { userClientVersion = Shorten(request.userVersionData.userClientVersion, 20) });
-        call.Player.Set(PrivateDataKeys.LastPlayedGameVersion, GetServerGameVersion(call));
+        call.Player.Set(PrivateDataKeys.LastPlayedGameVersion, CareerVersions.GetServerGameVersion(call));
     }
-
-    private static string GetServerGameVersion(ServerFunctionCall call) =>
-        TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
-
-    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) =>
-        IsNewer(call.Player.Get(PrivateDataKeys.LastPlayedGameVersion, () => GetServerGameVersion(call)),
-            GetServerGameVersion(call));
-
-    public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string serverVersion) =>
-        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player,
-                PrivateDataKeys.LastPlayedGameVersion.Name)
-            is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
 
     private const int TokenRewardForGameUpdate = 10;
 
@@ -98,7 +86,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         // The reward for an update is paid once for each version, and only if it is newer
         // than all before. The server's own version counts, because a game could claim any.
         if (call.Player.Get(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE) > call.NowMs
-            && IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
+            && CareerVersions.IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
         {
             call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
             call.Player.Set(PrivateDataKeys.NewestPlayedGameVersion, call.Server.DisplayedGameVersion);
@@ -106,18 +94,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Player.Remove(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE);
     }
 
-    /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
-    public static void InitializeNewestPlayedVersion(ServerFunctionCall call)
-    {
-        if (!call.Player.Has(PrivateDataKeys.NewestPlayedGameVersion))
-            call.Player.Set(PrivateDataKeys.NewestPlayedGameVersion, call.Server.DisplayedGameVersion);
-    }
-
     private string GetNewestPlayedVersion() =>
         call.Player.Get(PrivateDataKeys.NewestPlayedGameVersion, () => call.Server.DisplayedGameVersion);
-
-    internal static bool IsNewer(string version, string otherVersion) =>
-        Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;
 
     public void Version_SetSoftUpdateRewardData() =>
         call.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, call.In(TimeSpan.FromDays(7)));
@@ -157,18 +135,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         // Delete the stored team name. A new name only costs tokens if it replaces a stored
         // one, so the name that the player chooses in the tutorial of his new career is free.
         call.Player.Get(PrivateDataKeys.NameChangeRecord).Name = "";
-        if (call.Player.Name != name) DeleteReportsAboutName(call.Player);
-    }
-
-    /// <summary>
-    /// Deletes other players' reports of the player's old name
-    /// after he has changed it. They can report the new name, too.
-    /// </summary>
-    public static void DeleteReportsAboutName(PlayerRecord player)
-    {
-        player.Get(PrivateDataKeys.NameChangeRecord).Changes++;
-        player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
-        player.Tag("SANITISE_NAME", false);
+        if (call.Player.Name != name) NameChanges.DeleteReportsAboutName(call.Player);
     }
 
     /// <summary>
@@ -181,31 +148,10 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         {
             if (!TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id))
                 call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
-            DeleteReportsAboutName(call.Player);
+            NameChanges.DeleteReportsAboutName(call.Player);
         }
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
-    }
-
-    /// <summary>
-    /// Gives a player his old name back if he closed the game before he had paid for the new name. If somebody
-    /// else has taken the old name meanwhile, he keeps the new one for free.
-    /// </summary>
-    public static void RevertUnpaidNameChange(ServerFunctionCall call)
-    {
-        if (!call.Player.Has(PrivateDataKeys.NameChangeRecord)) return;
-        var paid = call.Player.Get(PrivateDataKeys.NameChangeRecord);
-        if (paid.Name == "" || paid.Name == call.Player.Name) return;
-        if (PlayerChosenNameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id))
-            call.Player.Rename(paid.Name);
-        else
-            paid.Name = call.Player.Name;
-    }
-
-    public sealed class NameChangeRecord
-    {
-        public string Name = "";
-        public int Changes;
     }
 
     private const int ReportsUntilNameIsHidden = 3;
@@ -250,39 +196,15 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
     };
 
-    public void GDPR_DeleteAccount() => ScheduleDeletion(call, DeletionDelay);
-
-    public static void ScheduleDeletion(ServerFunctionCall call, TimeSpan time)
-    {
-        call.Player.Tag(DeletionTag, true);
-        if (!call.Player.Has(PrivateDataKeys.DeletionTime))
-            call.Player.Set(PrivateDataKeys.DeletionTime, call.In(time));
-    }
+    public void GDPR_DeleteAccount() => AccountDeletion.ScheduleDeletion(call, DeletionDelay);
 
     public void GDPR_RemoveDeletionRequest()
     {
-        call.Player.Tag(DeletionTag, false);
+        call.Player.Tag(AccountDeletion.DeletionTag, false);
         call.Player.Remove(PrivateDataKeys.DeletionTime);
     }
 
-    public const string DeletionTag = "GDPR_DELETE";
     private static readonly TimeSpan DeletionDelay = TimeSpan.FromDays(30);
-
-    /// <summary>
-    /// Whether the account is due for deletion: the time in which the player could still keep it is over.
-    /// </summary>
-    public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.Get(PrivateDataKeys.DeletionTime) is > 0 and var dueTime
-        && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
-
-    public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
-    [
-        .. session.Query($"SELECT player, value FROM data WHERE key = '{PrivateDataKeys.DeletionTime.Name}'",
-                row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0
-                && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
-            .Select(entry => entry.Player).Order(StringComparer.Ordinal),
-    ];
 
     // ---- settings ----
 

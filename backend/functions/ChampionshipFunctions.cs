@@ -61,7 +61,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         if (!call.Series.EndGame) return;
 
         if (!call.Player.HasItem("viptoken_infinite"))
-            reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
+            reply.Items.Add(VipMemberships.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
         reply.CustomEngine = CustomBuiltEngines.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.Get(PlayerDataKeys.RANK_POINTS);

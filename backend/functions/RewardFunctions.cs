@@ -139,94 +139,30 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 
     // ---- membership ----
 
-    private const int MaxVipRewardHistoryEntries = 60;
-
     /// <summary>
     /// How many seconds after its end a membership still pays for its last day. A
     /// player's request that he sent just before the end may take some time to arrive.
     /// </summary>
     private const int GraceSecondsAfterMembershipEnd = 60;
 
-    /// <summary>
-    /// The player's membership; null if he has none. If he has several, the one that lasts longest counts.
-    /// </summary>
-    public static ItemInstance? FindVipMembership(ServerFunctionCall call) => FindVipMembership(call, call.Now);
-
-    private static ItemInstance? FindVipMembership(ServerFunctionCall call, DateTime time) =>
-        call.Player.Valid(time).Where(VipMembershipRules.IsMembership)
-            .MaxBy(item => VipMembershipRules.End(item.Expiration));
-
-    private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
-        call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
-
-    /// <summary>
-    /// How many times faster the drivers of a player with a membership gain experience; 1 without one.
-    /// </summary>
-    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now)
-        .Where(VipMembershipRules.IsMembership)
-        .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP)
-        .DefaultIfEmpty(1).Max();
-
-    /// <summary>
-    /// The days for which the membership has paid its daily reward. Each day is stored
-    /// as the number of days that the membership had left, which is different for each
-    /// of its days. So each day pays once, even if the clock was wrong for a while.
-    /// </summary>
-    private static List<int> GetCollectedVipRewardDays(ServerFunctionCall call) =>
-        call.Player.Get(PrivateDataKeys.CollectedVipRewardDays,
-            () => call.Player.Get(PlayerDataKeys.VIP) is { } lastDay ? [lastDay] : []);
-
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
-        var token = FindVipMembership(call)
-            ?? FindVipMembership(call, call.Now.AddSeconds(-GraceSecondsAfterMembershipEnd))
+        var token = VipMemberships.FindVipMembership(call)
+            ?? VipMemberships.FindVipMembership(call, call.Now.AddSeconds(-GraceSecondsAfterMembershipEnd))
             ?? throw new RefusedException("The membership has ended.");
         var daysLeft = VipMembershipRules.GetDaysLeft(token.Expiration, call.Now);
-        var isRewardDue = !GetCollectedVipRewardDays(call).Contains(daysLeft);
+        var isRewardDue = !VipMemberships.GetCollectedVipRewardDays(call).Contains(daysLeft);
         if (isRewardDue)
         {
-            var kind = GetVipMembershipType(call, token);
+            var kind = VipMemberships.GetVipMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-            MarkVipRewardAsCollected(call, daysLeft);
+            VipMemberships.MarkVipRewardAsCollected(call, daysLeft);
         }
         return new()
         {
             Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens }
         };
-    }
-
-    private static void MarkVipRewardAsCollected(ServerFunctionCall call, int membershipDaysLeft)
-    {
-        var paid = GetCollectedVipRewardDays(call);
-        paid.Add(membershipDaysLeft);
-        if (paid.Count > MaxVipRewardHistoryEntries) paid.RemoveAt(0);
-        call.Player.Set(PlayerDataKeys.VIP, membershipDaysLeft);
-    }
-
-    /// <summary>
-    /// Gives the player a membership. If he has already received today's membership reward, he doesn't get it again.
-    /// </summary>
-    /// <param name="expiryTime">
-    /// When the membership ends; null if it never ends. A membership with an end replaces all others that have
-    /// an end, so this time must include their remaining days. A membership without an end replaces no other.
-    /// </param>
-    public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass,
-        DateTime? expiryTime)
-    {
-        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call)
-            .Contains(VipMembershipRules.GetDaysLeft(own.Expiration, call.Now));
-        foreach (var oldMembership in call.Player.Items.Where(item =>
-                expiryTime != null && VipMembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
-            call.Player.Revoke(oldMembership);
-        var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
-        GetCollectedVipRewardDays(call).Clear();
-        call.Player.Remove(PlayerDataKeys.VIP);
-        if (isTodaysRewardPaid)
-            MarkVipRewardAsCollected(call,
-                VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
-        call.UpdatePlayerVipTags();
-        return token;
     }
 }

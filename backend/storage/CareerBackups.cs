@@ -208,7 +208,7 @@ public sealed class CareerBackups : IDisposable
     /// can't read may then be in order, so it isn't treated as damaged.
     /// </summary>
     private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session =>
-        AccountFunctions.IsCareerFromNewerVersion(session, player, _storage.Version));
+        CareerVersions.IsCareerFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
     private List<string>? Copy(string copyPath)

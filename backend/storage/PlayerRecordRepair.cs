@@ -49,7 +49,7 @@ public static class PlayerRecordRepair
     /// version has played counts as readable, even if this version can't read it.
     /// </summary>
     public static bool IsFullyReadable(IDatabaseSession session, string player, string version) =>
-        AccountFunctions.IsCareerFromNewerVersion(session, player, version)
+        CareerVersions.IsCareerFromNewerVersion(session, player, version)
         || (session.Query("SELECT key, value FROM data WHERE player = $1",
                     row => PlayerRecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player)
                 .All(isReadable => isReadable)

@@ -91,6 +91,6 @@ public static class PrivateDataKeys
     public static readonly PlayerDataKey<string> Language = new("$language");
     public static readonly PlayerDataKey<string> LastPlayedGameVersion = new("$playedVersion");
     public static readonly PlayerDataKey<string> NewestPlayedGameVersion = new("$newestVersion");
-    public static readonly PlayerDataKey<AccountFunctions.NameChangeRecord> NameChangeRecord = new("$paidName");
+    public static readonly PlayerDataKey<NameChanges.NameChangeRecord> NameChangeRecord = new("$paidName");
     public static readonly PlayerDataKey<List<string>> NamesReportedByPlayer = new("$reported");
 }

@@ -131,7 +131,7 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
             career.Server.RunAs(friend, account =>
             {
-                FriendFunctions.CreditReferrer(account);
+                Referrals.CreditReferrer(account);
                 return true;
             });
         Assert.Single(career.Data(PlayerDataKeys.REFERRED_FRIENDS));

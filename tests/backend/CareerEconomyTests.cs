@@ -672,7 +672,7 @@ public class CareerEconomyTests
             {
                 foreach (var item in account.Player.Items.Where(VipMembershipRules.IsMembership).ToArray())
                     account.Player.Revoke(item);
-                RewardFunctions.GiveVipMembership(account, kind.ID, "V",
+                VipMemberships.GiveVipMembership(account, kind.ID, "V",
                     kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
                 var money = account.Player.Money;
                 var tokens = account.Player.Tokens;

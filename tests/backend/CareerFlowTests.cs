@@ -90,7 +90,7 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         // A player with a membership wins extra materials, which the result lists separately.
-        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+        career.EditAccount(account => VipMemberships.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         var materials = career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems;
         var result = career.Race(1, 3);
         var wonDevelopmentMaterials = result.RewardsResult.DC!;

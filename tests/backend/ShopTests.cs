@@ -109,7 +109,7 @@ public class ShopTests
         bool isPaid)
     {
         using var career = new TestCareer();
-        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_silver", "SC",
+        career.EditAccount(account => VipMemberships.GiveVipMembership(account, "viptoken_silver", "SC",
             account.Now.AddDays(2)));
         Assert.True(career.Call(server => server.VIP_CollectReward()).Success);
         career.Clock.ShiftTime(TimeSpan.FromSeconds(2 * 24 * 60 * 60 + secondsAfterEnd));
@@ -144,7 +144,7 @@ public class ShopTests
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
-        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+        career.EditAccount(account => VipMemberships.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) GetRefusalCode(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);

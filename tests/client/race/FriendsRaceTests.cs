@@ -414,7 +414,7 @@ public class FriendsRaceTests
         var playerId = MultiplayerClient.instance.data.mPlayfabPlayerID;
         // Members may race without friends.
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(playerId,
-            account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+            account => Backend.VipMemberships.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         OpenLobby(run);
         run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
         var chosenCircuit = Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7;

@@ -86,7 +86,7 @@ public sealed partial class SimulatedPlayer : IDisposable
                 account.Driver(driver.ItemId).State.ContractRaceCount = 4;
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) account.Player[type] = 1_000_000;
             Array.Fill(account.Materials.DevItems, 100_000);
-            Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null);
+            Backend.VipMemberships.GiveVipMembership(account, "viptoken_infinite", "ZC", null);
         });
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);

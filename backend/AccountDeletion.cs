@@ -1,0 +1,32 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Schedules the deletion of accounts, and finds those that are due.</summary>
+public static class AccountDeletion
+{
+    public static void ScheduleDeletion(ServerFunctionCall call, TimeSpan time)
+    {
+        call.Player.Tag(DeletionTag, true);
+        if (!call.Player.Has(PrivateDataKeys.DeletionTime))
+            call.Player.Set(PrivateDataKeys.DeletionTime, call.In(time));
+    }
+
+    public const string DeletionTag = "GDPR_DELETE";
+
+    /// <summary>
+    /// Whether the account is due for deletion: the time in which the player could still keep it is over.
+    /// </summary>
+    public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
+        player.Get(PrivateDataKeys.DeletionTime) is > 0 and var dueTime
+        && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
+
+    public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
+    [
+        .. session.Query($"SELECT player, value FROM data WHERE key = '{PrivateDataKeys.DeletionTime.Name}'",
+                row => (Player: row.GetString(0), Due: row.GetString(1)))
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0
+                && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
+            .Select(entry => entry.Player).Order(StringComparer.Ordinal),
+    ];
+}
