@@ -21,8 +21,8 @@ public static class CareerMaintenance
         RemoveWearFromUnreplaceableParts(call);
         // In the tutorial, the player chooses between the two first cars, and
         // then gets both. If he has skipped the tutorial, give him both here.
-        if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
-        CosmeticItemFunctions.GiveAchievementCosmetics(call);
+        if (!call.Player.IsInTutorial) NewAccount.GiveFirstCars(call);
+        call.GiveAchievementCosmetics();
         DilemmaBuilder.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);
         call.UpdatePlayerVipTags();

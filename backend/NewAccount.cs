@@ -15,6 +15,15 @@ public static class NewAccount
     /// </summary>
     public static readonly string[] Drivers = ["DC18", "DC40", "DC25", "DC41"], Strategies = ["MC4", "MC20"];
 
+    /// <summary>The two cars between which a new player chooses.</summary>
+    private static readonly int[] FirstVehicles = [0, 5];
+
+    /// <summary>The livery in which the player sees each of the two first cars.</summary>
+    public static readonly int[] FirstVehicleLiveries = [39, 149];
+
+    /// <summary>More liveries for the two first cars, which every player gets with them.</summary>
+    private static readonly int[] FurtherFirstLiveries = [86, 14, 159, 167];
+
     private const int FirstContractRaceCount = 14;
 
     /// <param name="shouldStartTutorial">
@@ -139,4 +148,11 @@ public static class NewAccount
 
     private static EngineSerialized CreateEngine(string id) =>
         new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+
+    /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
+    public static void GiveFirstCars(ServerFunctionCall call)
+    {
+        foreach (var livery in FirstVehicleLiveries.Concat(FurtherFirstLiveries)) call.GiveLivery(livery);
+        foreach (var vehicle in FirstVehicles) call.GiveVehicle(vehicle);
+    }
 }

@@ -196,7 +196,7 @@ public sealed class NewsGenerator
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID],
             seasonPass.levels);
         // While the tutorial guides the player over the home screen, it shows no news.
-        if (_call.Player.Has(PrivateDataKeys.SeasonPassPayout) && !TutorialFunctions.IsInTutorial(_call))
+        if (_call.Player.Has(PrivateDataKeys.SeasonPassPayout) && !_call.Player.IsInTutorial)
         {
             var payout = _call.Player.Get(PrivateDataKeys.SeasonPassPayout);
             AddNews(NewsTopic.SeasonPassRewardsPaid, payout.Time, 7, "sign:gift",

@@ -180,4 +180,16 @@ public static class PlayerRewards
         for (var type = 0; type < price.Length; type++) owned[type] = Math.Max(0, owned[type] - price[type]);
         return tokens > 0;
     }
+
+    /// <summary>
+    /// Gives the player the cosmetics of all achievement levels that he has reached.
+    /// An update may have added cosmetics to a level, and he can't reach that level a second time.
+    /// </summary>
+    public static void GiveAchievementCosmetics(this ServerFunctionCall call)
+    {
+        var levels = call.Player.Get(PlayerDataKeys.COSMETIC_REWARDS);
+        foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
+        foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
+            call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+    }
 }

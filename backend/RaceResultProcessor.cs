@@ -439,7 +439,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
             sponsor.raceComplete = true;
-        else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
+        else if (sponsor.state == SponsorState.Locked) sponsor.OpenTier(0);
     }
 
     /// <summary>

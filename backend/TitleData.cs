@@ -289,6 +289,10 @@ public sealed class TitleData : IBalancingTableReader
         };
     }
 
+    /// <summary>The login calendar of a series: the free daily rewards, and those for watching an advert.</summary>
+    public List<DailyLoginRewardsData.RewardEntry> GetDailyLoginRewards(int series) =>
+        GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{series}") ?? [];
+
     public int[] GetLiveriesOfDay(int day) =>
         ShopRules.GetLiveriesOfDay(GetData<LiveryStoreEntry[]>("LiveryStore"), day);
 

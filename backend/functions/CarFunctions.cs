@@ -5,12 +5,6 @@ namespace Backend;
 /// <summary>The server functions for cars and liveries.</summary>
 public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 {
-    /// <summary>The two cars between which a new player chooses, and the livery in which he sees each of them.</summary>
-    private static readonly int[] FirstVehicles = [0, 5], FirstVehicleLiveries = [39, 149];
-
-    /// <summary>More liveries for the two first cars, which every player gets with them.</summary>
-    private static readonly int[] FurtherFirstLiveries = [86, 14, 159, 167];
-
     private LiveryPropertiesEntry GetLivery(int id) =>
         call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
 
@@ -83,17 +77,10 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
         if (call.Player.Get(PrivateDataKeys.HasPickedFirstCar) || call.Player.Statistics.RacesAfterTutorial > 0) return;
-        GiveFirstCars(call);
-        var chosenLivery = FirstVehicleLiveries[request.optionIndex == 0 ? 0 : 1];
+        NewAccount.GiveFirstCars(call);
+        var chosenLivery = NewAccount.FirstVehicleLiveries[request.optionIndex == 0 ? 0 : 1];
         call.Player.Set(PlayerDataKeys.PLAYER_LIVERY_ID, chosenLivery);
         Liveries_SetLiverySelection(new() { livID = chosenLivery });
         call.Player.Set(PrivateDataKeys.HasPickedFirstCar, true);
-    }
-
-    /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
-    public static void GiveFirstCars(ServerFunctionCall call)
-    {
-        foreach (var livery in FirstVehicleLiveries.Concat(FurtherFirstLiveries)) call.GiveLivery(livery);
-        foreach (var vehicle in FirstVehicles) call.GiveVehicle(vehicle);
     }
 }

@@ -79,7 +79,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
-        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
+        AdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var type = GetPartType(request.PartId);
         var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (buildJob.EndTime > call.NowMs)

@@ -29,7 +29,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
             return CreateReply();
         // The trial races are free, so they can be joined only during the tutorial.
         if (championship.IsTutorialChampionship()
-            ? !TutorialFunctions.IsInTutorial(call)
+            ? !call.Player.IsInTutorial
             : !progress.CanJoin(call.Content, championship))
             throw new RefusedException("You can't join this championship.");
 

@@ -71,18 +71,6 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
         return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
     }
 
-    /// <summary>
-    /// Gives the player the cosmetics of all achievement levels that he has reached.
-    /// An update may have added cosmetics to a level, and he can't reach that level a second time.
-    /// </summary>
-    public static void GiveAchievementCosmetics(ServerFunctionCall call)
-    {
-        var levels = call.Player.Get(PlayerDataKeys.COSMETIC_REWARDS);
-        foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
-        foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
-            call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
-    }
-
     private int GetStatisticValue(CareerStat stat) => call.Player.Statistics[stat switch
     {
         CareerStat.PolePositions => "Pole Positions",

@@ -22,8 +22,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     {
         var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
-        if (!TutorialFunctions.IsInTutorial(call))
-            throw new RefusedException("There is no question to answer at the moment.");
+        if (!call.Player.IsInTutorial) throw new RefusedException("There is no question to answer at the moment.");
         // The player has answered the dilemma before, but closed the game
         // before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;

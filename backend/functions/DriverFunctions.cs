@@ -82,7 +82,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     /// Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.
     /// </summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
-        OfferContract(request, TutorialFunctions.IsSigningFirstDriver(call));
+        OfferContract(request, call.Player.IsSigningFirstDriver);
 
     private PlayfabContractResult OfferContract(RequestOfferDriverContract request, bool isAlwaysAccepted)
     {
@@ -145,7 +145,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var replacedDriver = call.Driver(request.DriverToReplaceID);
         if (RatedOffer.FromList(driver.State.DealOffer) is not var (rating, terms)
-            || (rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call)))
+            || (rating < driver.State.DealPoint && !call.Player.IsSigningFirstDriver))
         {
             // If the driver already has this contract, the request was sent
             // twice, and the first one has succeeded. So report success again.
@@ -262,7 +262,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     private bool IsLevelUpFree()
     {
-        if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has(PlayerDataKeys.CHECKPOINT_DATA_KEY)) return false;
+        if (!call.Player.IsInTutorial || !call.Player.Has(PlayerDataKeys.CHECKPOINT_DATA_KEY)) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var last = steps.FindIndex(step => step.Id == TutorialData.FreeLevelUpStepId);
         var now = steps.FindIndex(step => step.Id == call.Player.Get(PlayerDataKeys.CHECKPOINT_DATA_KEY));

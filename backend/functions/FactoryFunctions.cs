@@ -35,7 +35,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
+        AdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
@@ -118,7 +118,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
+        AdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens,

@@ -75,14 +75,15 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
-        calendar.AdIndex = AdvertFunctions.GetDailyLoginRewards(call)
+        calendar.AdIndex = call.Server.TitleData
+            .GetDailyLoginRewards(call.CareerProgress.Series)
             .Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex)
             .Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
-    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions
-        .GetDailyLoginRewards(call)
+    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => call.Server.TitleData
+        .GetDailyLoginRewards(call.CareerProgress.Series)
         .Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
@@ -119,7 +120,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex
             && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && FindDailyReward(calendar.AdIndex, request.path) is { } adReward
-            && AdvertFunctions.TryRedeemWatchedAdvert(call))
+            && AdvertRules.TryRedeemWatchedAdvert(call))
         {
             reply.reward = call.GivePrize(adReward);
             reply.claimed = true;

@@ -4,18 +4,6 @@ namespace Backend;
 
 public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunctions
 {
-    public static void Open(SponsorPlayerData sponsor, int tier)
-    {
-        sponsor.state = SponsorState.Choosing;
-        sponsor.tier = tier;
-        sponsor.sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED;
-        sponsor.startTime = 0;
-        sponsor.endTime = 0;
-        sponsor.optionA = -1;
-        sponsor.optionB = -1;
-        sponsor.raceComplete = false;
-    }
-
     /// <summary>
     /// Two sponsors' offers, between which the player can choose. They stay the same until he signs one.
     /// </summary>
@@ -66,7 +54,7 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
+        AdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
@@ -76,10 +64,10 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
             call.Player.Earn(CurrencyType.Money, reward.GetMoneyAtContractEnd(call.HeadquartersBonuses));
             call.Player.Earn(CurrencyType.Tokens, reward.GetTokensAtContractEnd(call.HeadquartersBonuses));
             if (sponsor.tier + 1 < call.HeadquartersBonuses.GetSponsorSlotCount())
-                Open(sponsor, sponsor.tier + 1);
+                sponsor.OpenTier(sponsor.tier + 1);
             else
             {
-                Open(sponsor, sponsor.tier);
+                sponsor.OpenTier(sponsor.tier);
                 sponsor.state = SponsorState.Locked;
             }
         }

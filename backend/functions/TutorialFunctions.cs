@@ -6,23 +6,6 @@ namespace Backend;
 public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFunctions
 {
     /// <summary>
-    /// Whether the player is still in the tutorial. It ends with his first
-    /// race in a championship, even if his game hasn't reported the last step.
-    /// </summary>
-    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG)
-        && call.Player.Statistics.RacesAfterTutorial == 0;
-
-    /// <summary>
-    /// Whether a new team is about to sign its first driver, who accepts any offer.
-    /// Renewed contracts of the drivers with whom the team was founded don't count.
-    /// </summary>
-    public static bool IsSigningFirstDriver(ServerFunctionCall call) =>
-        !call.Player.Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG)
-        && call.CareerProgress.Series == 0
-        && call.Player.Get(PrivateDataKeys.DriverLevelsAtSigning).Keys
-            .All(ComputerTeams.InitialDriverIDs.Contains);
-
-    /// <summary>
     /// Stores that the player has reached a step of the tutorial, and
     /// pays its rewards. Steps that he has already passed are ignored.
     /// </summary>

@@ -21,4 +21,17 @@ public sealed partial class PlayerRecord
 
     /// <summary>The engine that the player builds himself; null if he hasn't begun one.</summary>
     public CustomEngine? OwnEngine => Has(PlayerDataKeys.CUSTOM_ENGINE) ? Get(PlayerDataKeys.CUSTOM_ENGINE) : null;
+
+    /// <summary>
+    /// Whether the player is still in the tutorial. It ends with his first
+    /// race in a championship, even if his game hasn't reported the last step.
+    /// </summary>
+    public bool IsInTutorial => !Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG) && Statistics.RacesAfterTutorial == 0;
+
+    /// <summary>
+    /// Whether a new team is about to sign its first driver, who accepts any offer.
+    /// Renewed contracts of the drivers with whom the team was founded don't count.
+    /// </summary>
+    public bool IsSigningFirstDriver => !Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG) && CareerProgress.Series == 0
+        && Get(PrivateDataKeys.DriverLevelsAtSigning).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
 }

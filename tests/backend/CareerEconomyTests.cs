@@ -146,7 +146,7 @@ public class CareerEconomyTests
             double GetSponsorPayment(CurrencyType currency)
             {
                 var previousValue = account.Player[currency];
-                SponsorFunctions.Open(account.Sponsor, 0);
+                account.Sponsor.OpenTier(0);
                 account.Sponsor.state = SponsorState.InProgress;
                 account.Sponsor.sponsorID = account.Content.Sponsors.Objectives[0].ID;
                 account.Sponsor.raceComplete = true;
@@ -545,7 +545,7 @@ public class CareerEconomyTests
             for (var tier = 0; tier < account.HeadquartersBonuses.GetSponsorSlotCount(); tier++)
             for (var option = 0; option < 2; option++)
             {
-                SponsorFunctions.Open(account.Sponsor, tier);
+                account.Sponsor.OpenTier(tier);
                 var offers = sponsorFunctions.Sponsor_GetOptions();
                 Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
                 sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });

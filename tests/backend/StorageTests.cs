@@ -57,7 +57,7 @@ public class StorageTests
             account.Headquarters.StaffLevel = 20;
             account.Headquarters.Engineer!.contractRaces = 8;
         });
-        career.EditAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
+        career.EditAccount(account => account.Sponsor.OpenTier(0));
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.HQ_UpgradeHQLevel());
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
@@ -295,7 +295,8 @@ public class StorageTests
     [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
     [InlineData("TitleNews", "[{ \"Body\": \"{ \\\"ExpiryTime\\\": \\\"28.12.2026\\\" }\" }]",
         "\"28.12.2026\" isn't a time")]
-    [InlineData("TitleNews", "[{ \"NewsId\": \"old\", \"Body\": \"{ \\\"ExpiryTime\\\": \\\"2025-12-28T00:00:00Z\\\" }\" }]",
+    [InlineData("TitleNews",
+        "[{ \"NewsId\": \"old\", \"Body\": \"{ \\\"ExpiryTime\\\": \\\"2025-12-28T00:00:00Z\\\" }\" }]",
         "\"old\" is over")]
     [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1700000000000, \"durationDays\": 3 } }",
         "the event is over")]
@@ -504,7 +505,8 @@ public class StorageTests
     public async Task Careers_stay_in_their_file_if_the_first_player_of_the_database_is_just_beginning()
     {
         Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
-        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName, ServiceDataBackup.CareerFolder);
+        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName,
+            ServiceDataBackup.CareerFolder);
         new GameServer(new(folder)).Dispose();
         using (var everything = new PostgresStorage(TestCareer.Postgres!.ConnectionString))
             everything.Transaction(session =>
@@ -517,7 +519,8 @@ public class StorageTests
         {
             session.Execute("INSERT INTO players (id, created) VALUES ('1', 1)");
             session.Query("SELECT 1", row => 0);
-            var move = Task.Run(() => CareerFileImport.MoveToDatabase(folder, database, new GameClock(), _ => { }, "2024.1.0"));
+            var move = Task.Run(() =>
+                CareerFileImport.MoveToDatabase(folder, database, new GameClock(), _ => { }, "2024.1.0"));
             // Give the move enough time to end too early.
             session.Query("SELECT 1 FROM pg_sleep(0.5)", row => 0);
             return move;
@@ -530,7 +533,8 @@ public class StorageTests
     public void A_server_takes_its_careers_along_when_it_moves_from_a_file_to_an_empty_database()
     {
         Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
-        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName, ServiceDataBackup.CareerFolder);
+        var folder = Path.Combine(Directory.CreateTempSubdirectory("service-").FullName,
+            ServiceDataBackup.CareerFolder);
         var log = new List<string>();
         var expected = PlayIn(new(folder), 5000);
         using (var everything = new PostgresStorage(TestCareer.Postgres!.ConnectionString))

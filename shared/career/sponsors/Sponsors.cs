@@ -11,6 +11,19 @@ public class SponsorPlayerData
     public long startTime, endTime;
     public int optionA = -1, optionB = -1;
     public bool raceComplete;
+
+    /// <summary>Lets the player choose a new sponsor of this tier.</summary>
+    public void OpenTier(int newTier)
+    {
+        state = SponsorState.Choosing;
+        tier = newTier;
+        sponsorID = SPONSOR_UNASSIGNED;
+        startTime = 0;
+        endTime = 0;
+        optionA = -1;
+        optionB = -1;
+        raceComplete = false;
+    }
 }
 
 /// <summary>The balancing values of sponsors: the asset "SponsorsData".</summary>

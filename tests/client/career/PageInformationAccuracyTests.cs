@@ -18,7 +18,7 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         Run.SampleAccount.EditAccountInBackend(account =>
         {
-            SponsorFunctions.Open(account.Sponsor, 1);
+            account.Sponsor.OpenTier(1);
             account.Headquarters.CompletedProjects =
             [
                 .. account.Content.Projects.Projects
