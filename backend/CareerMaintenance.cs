@@ -80,9 +80,7 @@ public static class CareerMaintenance
         foreach (var (slot, dealEndTime) in store.DealEndTimes.ToArray())
             if (dealEndTime.End > call.Now.AddDays(MaxShopDealDurationDays))
                 store.DealEndTimes.Remove(slot);
-        foreach (var temporaryTrait in call.CurrentTeam.Drivers
-            .Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
-            .OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+        foreach (var temporaryTrait in call.CurrentDrivers.SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET,
                 call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine)
@@ -190,11 +188,10 @@ public static class CareerMaintenance
     /// </summary>
     public static void GiveEmergencyMoney(ServerFunctionCall call)
     {
-        var drivers = call.CurrentTeam.Drivers.Select(driver =>
-            call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var drivers = call.CurrentDrivers;
         var neededMoney = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
-            + drivers.Where(driver => !DriverCareerRules.IsUnderContract(driver.State) && driver.State.Contract != null)
-                .Select(driver => DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State))
+            + drivers.Where(driver => !driver.State.IsUnderContract && driver.State.Contract != null)
+                .Select(driver => driver.RenewalCost)
                 .DefaultIfEmpty().Min();
         if (call.Player.Money < neededMoney && !call.Player.Has(PrivateDataKeys.HasReceivedEmergencyMoney))
         {
@@ -212,14 +209,13 @@ public static class CareerMaintenance
     /// </summary>
     public static void ReopenDriverNegotiations(ServerFunctionCall call)
     {
-        var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId))
-            .OfType<Owned<DriverCardState>>().ToArray();
+        var currentDrivers = call.CurrentDrivers;
         var offendedDrivers = currentDrivers
             .Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false }
-                && IsOffended(driver.Item.ItemId)).ToArray();
+                && IsOffended(driver.ID)).ToArray();
         if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed
             && call.CareerProgress.IsItemUnlocked(call.Content, driver)
-            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned)))
+            && !IsOffended(driver.ID) && call.FindDriver(driver.ID) is { } owned && !currentDrivers.Contains(owned)))
             return;
         foreach (var driver in offendedDrivers) AllowContractRenewal(call, driver);
 
@@ -227,9 +223,9 @@ public static class CareerMaintenance
             call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
     }
 
-    private static void AllowContractRenewal(ServerFunctionCall call, Owned<DriverCardState> driver)
+    private static void AllowContractRenewal(ServerFunctionCall call, CareerDriver driver)
     {
-        call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+        call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.ID);
         driver.State.IsWillingToRenewContract = true;
     }
 }

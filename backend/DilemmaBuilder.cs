@@ -70,9 +70,7 @@ public static class DilemmaBuilder
     {
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
         var driversByRating = call.CurrentTeam.Drivers
-            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
-                ? DriverCareerRules.GetOverallRating(call.Content, driver.ItemId, owned.State)
-                : 0).ToArray();
+            .OrderBy(driver => call.FindDriver(driver.ItemId)?.OverallRating ?? 0).ToArray();
         var subjectDriver = template.sender switch
         {
             Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0],

@@ -86,7 +86,7 @@ public static class RaceEntries
     public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) =>
         WeeklyEvents.IsRacingWithLentTeam(call, mode)
         || call.CurrentTeam.Drivers.All(driverInCar =>
-            call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
+            call.Player.Driver(driverInCar.ItemId) is { State.IsUnderContract: true });
 
     /// <summary>
     /// Stores the earliest time at which the player can have driven all his races. Each new race adds

@@ -297,7 +297,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
         {
-            if (_player.Driver(_driverIds[car]) is not { } driver) continue;
+            if (call.FindDriver(_driverIds[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var experienceBonusPercent = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
             var gainedExperience =
@@ -332,17 +332,17 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private Dictionary<string, int> DriverLevelsAtSigning =>
         _player.Get(PrivateDataKeys.DriverLevelsAtSigning);
 
-    private void ChangeMood(Owned<DriverCardState> driver, bool isTeamMatesCarBetter)
+    private void ChangeMood(CareerDriver driver, bool isTeamMatesCarBetter)
     {
         var brokenPromises = _player.Get(PrivateDataKeys.BrokenPromises);
         if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && isTeamMatesCarBetter
-            && !brokenPromises.Contains(driver.Item.ItemId))
+            && !brokenPromises.Contains(driver.ID))
         {
-            brokenPromises.Add(driver.Item.ItemId);
-            call.GiveTemporaryTraitByNumber(driver.Item.ItemId, 20);
+            brokenPromises.Add(driver.ID);
+            call.GiveTemporaryTraitByNumber(driver.ID, 20);
         }
         else if (driver.State.TemporaryTraits.Count == 0 && call.Random.Chance(6))
-            call.GiveTemporaryTraitByNumber(driver.Item.ItemId,
+            call.GiveTemporaryTraitByNumber(driver.ID,
                 race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
     }
 
@@ -450,10 +450,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         driverContracts =
         [
-            .. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
-                .OfType<Owned<DriverCardState>>()
-                .Select(driver => new DriverContractData
-                    { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })
+            .. call.CurrentDrivers.Select(driver => new DriverContractData
+                { ID = driver.ID, contract = driver.State.ContractRaceCount ?? 0 })
         ],
         DriverContractCooldown = call.DriverNegotiationCooldowns, DilemmaRaces = call.Dilemmas.Races,
         headquarters = call.Headquarters, carParts = call.Parts,

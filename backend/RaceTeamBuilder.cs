@@ -31,8 +31,8 @@ public static class RaceTeamBuilder
         {
             var driver = drivers?[index] ?? deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = RaceCarBuilder.Car(gameContent, index, gameContent.Driver(driver)!,
-                (eventTeam == null ? player.Driver(driver)?.State : null) ?? new(),
+            var car = RaceCarBuilder.Car(index,
+                new(gameContent, driver, (eventTeam == null ? player.Driver(driver)?.State : null) ?? new()),
                 gameContent.Strategy(deck.Strategies[index].ItemId)!, gameContent.Engine(engine)!,
                 player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now,
                 publishedTraitsByDriver?.GetValueOrDefault(driver));

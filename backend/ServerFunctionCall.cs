@@ -63,8 +63,17 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
     public SeriesData Series => Content.Series(CareerProgress.Series)!;
 
     /// <summary>The player's card of this driver. If he has none, the call is refused.</summary>
-    public Owned<DriverCardState> Driver(string id) =>
-        player.Driver(id) ?? throw new RefusedException("This driver isn't in your list of drivers.");
+    public CareerDriver Driver(string id) =>
+        FindDriver(id) ?? throw new RefusedException("This driver isn't in your list of drivers.");
+
+    /// <summary>The player's card of this driver; null if he has none.</summary>
+    public CareerDriver? FindDriver(string id) => player.Driver(id) is { } driver
+        ? new CareerDriver(Content, driver.Item.ItemId, driver.State)
+        : null;
+
+    /// <summary>The drivers of the player's two cars.</summary>
+    public CareerDriver[] CurrentDrivers =>
+        [.. CurrentTeam.Drivers.Select(driver => FindDriver(driver.ItemId)).OfType<CareerDriver>()];
 
     public Owned<EngineCardState> Engine(string id) =>
         player.Engine(id) ?? throw new RefusedException("You don't own this engine.");

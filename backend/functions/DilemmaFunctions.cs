@@ -68,8 +68,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
             && ((outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT)
                 || (outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT)
                 || (outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)))
-        || (outcome.XPBoth > 0 && !GetDrivers().Any(driver =>
-            DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)));
+        || (outcome.XPBoth > 0 && !GetDrivers().Any(driver => driver.IsMoreExperienceUseful));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
@@ -148,18 +147,18 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         }
         if (outcome.XPBoth is { } experience)
             reply.DriverXP =
-                GetDrivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
+                GetDrivers().ToDictionary(driver => driver.ID, driver => driver.State.XP += experience);
         if (outcome.TempTrait is { } traitId && open.Subject != "")
             reply.Traits = GiveTraits([call.Driver(open.Subject)], traitId);
         if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(GetDrivers(), shared);
         return reply;
 
         // An outcome may name the trait by its number or by its whole ID, such as 19 or 120019.
-        Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
-            drivers.ToDictionary(driver => driver.Item.ItemInstanceId,
-                driver => call.GiveTemporaryTraitByNumber(driver.Item.ItemId, trait % 1000));
+        Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<CareerDriver> drivers, int trait) =>
+            drivers.ToDictionary(driver => call.Player.Driver(driver.ID)!.Item.ItemInstanceId,
+                driver => call.GiveTemporaryTraitByNumber(driver.ID, trait % 1000));
     }
 
-    private IEnumerable<Owned<DriverCardState>> GetDrivers() =>
+    private IEnumerable<CareerDriver> GetDrivers() =>
         call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId));
 }

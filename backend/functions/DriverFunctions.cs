@@ -7,7 +7,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 {
     private const int NegotiationCooldownRaceCount = 5;
 
-    private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
+    private PlayfabContractResult CreateReply(CareerDriver driver, bool? success = null) => new()
     {
         driverContract = new()
         {
@@ -19,9 +19,6 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         },
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
     };
-
-    private ContractBalanceData GetContractTerms(Owned<DriverCardState> driver) =>
-        DriverCareerRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
     private bool HasContractCooldown(string driver) =>
         call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
@@ -39,7 +36,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (!NewAccount.Drivers.Contains(driver.Item.ItemId))
+        if (!NewAccount.Drivers.Contains(driver.ID))
             throw new RefusedException("Negotiate a contract with this driver first.");
         if (driver.State.Contract == null)
         {
@@ -64,14 +61,14 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     /// Starts contract negotiations with a driver. If they have already
     /// begun, they continue with the patience that he has left.
     /// </summary>
-    private void StartNegotiation(Owned<DriverCardState> driver)
+    private void StartNegotiation(CareerDriver driver)
     {
-        if (HasContractCooldown(driver.Item.ItemId))
+        if (HasContractCooldown(driver.ID))
             throw new RefusedException("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0)
         {
-            driver.State.DealPoint = GetContractTerms(driver).DealPoint;
-            driver.State.Patience = GetContractTerms(driver).BasePatience;
+            driver.State.DealPoint = driver.ContractTerms.DealPoint;
+            driver.State.Patience = driver.ContractTerms.BasePatience;
         }
     }
 
@@ -87,9 +84,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private PlayfabContractResult OfferContract(RequestOfferDriverContract request, bool isAlwaysAccepted)
     {
         var driver = call.Driver(request.DriverID);
-        var id = driver.Item.ItemId;
         StartNegotiation(driver);
-        if (!call.CareerProgress.IsItemUnlocked(call.Content, call.Content.Driver(id)!))
+        if (!call.CareerProgress.IsItemUnlocked(call.Content, driver.Data))
             throw new RefusedException("This driver isn't available to your team yet.");
         var terms = request.Terms;
         if (terms is not
@@ -99,16 +95,15 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new RefusedException("You can't offer a better car yet.");
 
-        var row = GetContractTerms(driver);
-        if (call.Player.Money < DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
-            row.Costs[terms.Cost], call.Now))
+        var row = driver.ContractTerms;
+        if (call.Player.Money < driver.GetSigningCost(row.Costs[terms.Cost], call.Now))
             throw new RefusedException("You don't have enough money.");
 
-        var rating = DriverCareerRules.RateOffer(id, terms);
+        var rating = DriverCareerRules.RateOffer(driver.ID, terms);
         driver.State.DealOffer = new RatedOffer(rating, terms).ToList();
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
-        driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
+        driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != driver.ID);
         if (!accepted && --driver.State.Patience
             + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
@@ -125,15 +120,15 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         return CreateReply(driver, accepted);
     }
 
-    private void OffendDriver(Owned<DriverCardState> driver)
+    private void OffendDriver(CareerDriver driver)
     {
         driver.State.DealOffer = [];
         driver.State.DealPoint = 0;
         driver.State.IsHiringPending = false;
-        driver.State.Patience = GetContractTerms(driver).BasePatience;
-        if (!HasContractCooldown(driver.Item.ItemId))
+        driver.State.Patience = driver.ContractTerms.BasePatience;
+        if (!HasContractCooldown(driver.ID))
             call.DriverNegotiationCooldowns.Add(new()
-                { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
+                { DriverID = driver.ID, RacesRemaining = NegotiationCooldownRaceCount });
         CareerMaintenance.ReopenDriverNegotiations(call);
     }
 
@@ -149,25 +144,22 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         {
             // If the driver already has this contract, the request was sent
             // twice, and the first one has succeeded. So report success again.
-            if (CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
-                && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending)
+            if (CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.ID) && driver.State.IsUnderContract
+                && !driver.State.IsHiringPending)
                 return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not
-            { } driverInCar)
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.ID) is not { } driverInCar)
             throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (replacedDriver != driver && CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId))
+        if (replacedDriver != driver && CarAssignments.IsCardAssignedToCar(call.CurrentTeam, driver.ID))
             throw new RefusedException("This driver already drives your other car.");
 
-        var row = GetContractTerms(driver);
+        var row = driver.ContractTerms;
         var requiredStaffCount = row.Staff[terms.Staff];
         if (requiredStaffCount > Factory.GetUnassignedStaffCount(call)
             + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
-        call.Player.Pay(CurrencyType.Money,
-            DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[terms.Cost],
-                call.Now));
+        call.Player.Pay(CurrencyType.Money, driver.GetSigningCost(row.Costs[terms.Cost], call.Now));
 
         driver.State.Contract = new()
         {
@@ -181,13 +173,13 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.IsHiringPending = false;
         driver.State.IsWillingToRenewContract = true;
         driver.State.Patience = row.BasePatience;
-        call.Player.Get(PrivateDataKeys.DriverLevelsAtSigning)[driver.Item.ItemId] = driver.State.Level;
-        call.Player.Get(PrivateDataKeys.BrokenPromises).Remove(driver.Item.ItemId);
+        call.Player.Get(PrivateDataKeys.DriverLevelsAtSigning)[driver.ID] = driver.State.Level;
+        call.Player.Get(PrivateDataKeys.BrokenPromises).Remove(driver.ID);
 
         // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
         if (replacedDriver != driver)
         {
-            driverInCar.ItemId = driver.Item.ItemId;
+            driverInCar.ItemId = driver.ID;
             driverInCar.Level = driver.State.Level;
             driverInCar.Upgrades = [.. driver.State.Stats];
         }
@@ -217,7 +209,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (contract.Length == 0) contract.Length = GetContractLength(OfferTerms.StandardLength);
         if (driver.State.ContractRaceCount < contract.Length)
         {
-            var cost = DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
+            var cost = driver.RenewalCost;
             var price = driver.State.ContractRaceCount > 0
                 ? cost
                 : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
@@ -235,7 +227,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         // longer refuses, charge nothing, because the call may have been sent twice.
         if (HasContractCooldown(request.DriverID))
         {
-            var overall = GetOverallRating(call.Driver(request.DriverID));
+            var overall = call.Driver(request.DriverID).OverallRating;
             call.Player.Pay(CurrencyType.Tokens,
                 call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!.SkipWontSign);
             call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
@@ -245,16 +237,13 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     // ---- levels ----
 
-    private int GetOverallRating(Owned<DriverCardState> driver) =>
-        DriverCareerRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State);
-
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
-        if (!DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State))
+        if (!driver.IsMoreExperienceUseful)
             throw new RefusedException("This driver already has the experience for his highest level.");
-        var purchasedExperience = DriverCareerRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
+        var purchasedExperience = driver.ExperienceBoost;
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += purchasedExperience;
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
@@ -272,11 +261,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
-        var overall = GetOverallRating(driver);
+        var overall = driver.OverallRating;
         var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!;
         var level = driver.State.Level;
-        if (level >= DriverCareerRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!))
-            throw new RefusedException("This driver has reached his highest level.");
+        if (level >= driver.HighestLevel) throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
         CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
@@ -295,7 +283,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         UpdateDriverInTeam(driver);
         return new()
         {
-            ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
+            ItemId = driver.ID, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
             Level = driver.State.Level,
             TraitLevel = driver.State.TraitLevel,
         };
@@ -306,19 +294,19 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var driver = call.Driver(request.cardID);
         CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
         CheckSkillLimits(driver, request.stats);
-        var version = call.Content.Driver(driver.Item.ItemId)!.Version;
+        var version = driver.Data.Version;
         if (!driver.State.Stats.SequenceEqual(request.stats))
         {
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
                 call.Player.Pay(CurrencyType.Tokens,
-                    call.Content.BalancingValues.GetLevelCostsForOverallRating(GetOverallRating(driver))!.Respec);
+                    call.Content.BalancingValues.GetLevelCostsForOverallRating(driver.OverallRating)!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
         UpdateDriverInTeam(driver);
         return new()
-            { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
+            { ItemId = driver.ID, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
     }
 
     private static void CheckSkillPoints(int[] points, int sum)
@@ -327,17 +315,17 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             throw new RefusedException($"Distribute exactly {sum} points.");
     }
 
-    private void CheckSkillLimits(Owned<DriverCardState> driver, int[] deltas)
+    private void CheckSkillLimits(CareerDriver driver, int[] deltas)
     {
-        var data = call.Content.Driver(driver.Item.ItemId)!;
+        var data = driver.Data;
         if (data.Stats.Zip(deltas, (stat, delta) => stat + delta)
             .Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
             throw new RefusedException($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
-    private void UpdateDriverInTeam(Owned<DriverCardState> driver)
+    private void UpdateDriverInTeam(CareerDriver driver)
     {
-        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } driverInCar)
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == driver.ID) is { } driverInCar)
         {
             driverInCar.Level = driver.State.Level;
             driverInCar.Upgrades = [.. driver.State.Stats];
@@ -351,8 +339,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var version = call.Player.Get(PlayerDataKeys.REMOVED_DRIVERS);
         var removedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
             .Where(group => group.GroupId > version).SelectMany(group => group.DriverIds)
-            .Select(call.Player.Driver).OfType<Owned<DriverCardState>>()
-            .Select(driver => (driver.Item.ItemId, driver.State.Level));
+            .Select(call.FindDriver).OfType<CareerDriver>()
+            .Select(driver => (driver.ID, driver.State.Level));
         call.Player.Earn(CurrencyType.Tokens,
             DriverCareerRules.GetCompensationForRemovedDrivers(call.Content, removedDrivers, call.HeadquartersBonuses));
         Driver_UpdateRemovedDriverLevel();

@@ -189,8 +189,7 @@ public class CareerEconomyTests
         {
             var engineer = account.Headquarters.Engineer!;
             var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId))
-                .OrderBy(driver =>
-                    DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
+                .OrderBy(driver => driver.OverallRating).ToArray();
             foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -451,15 +450,13 @@ public class CareerEconomyTests
             Assert.Equal(headquarters.Applicants[0]!.signOnFee,
                 GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()),
                     orderCount: 2));
-            var experienceBoost = DriverCareerRules.GetExperienceBoost(account.Content, "DC18",
-                account.Driver("DC18").State);
+            var experienceBoost = account.Driver("DC18").ExperienceBoost;
             Assert.Equal(12,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_PurchaseXP(new())));
             Assert.Equal(experienceBoost, account.Driver("DC18").State.XP);
             account.Driver("DC18").State.Level = 1;
             Assert.Equal(account.Content.BalancingValues
-                    .GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18",
-                        account.Driver("DC18").State))!.Respec,
+                    .GetLevelCostsForOverallRating(account.Driver("DC18").OverallRating)!.Respec,
                 GetPrice(CurrencyType.Tokens,
                     () => new DriverFunctions(account).Driver_RespecDriver(new()
                         { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));

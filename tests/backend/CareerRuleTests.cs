@@ -106,7 +106,7 @@ public class CareerRuleTests
     [Fact]
     public void Every_driver_signs_if_the_player_follows_his_wishes() => Assert.All(Content.Cards.Drivers, driver =>
     {
-        var terms = DriverCareerRules.GetContractTerms(Content, driver.ID, new());
+        var terms = new CareerDriver(Content, driver.ID, new()).ContractTerms;
         var pay = 0;
         var staff = 0;
         var length = 2;
@@ -197,12 +197,11 @@ public class CareerRuleTests
                 if (valueGettersByBonus.TryGetValue(bonus, out var getValue))
                     Assert.Equal(value,
                         getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
-            var card = new DriverCardState
-                { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
+            var driver = new CareerDriver(Content, "DC18",
+                new() { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] });
             Assert.Equal(
                 (100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
-                (DriverCareerRules.GetRenewalCost(Content, "DC18", card),
-                    DriverCareerRules.GetSigningCost(Content, "DC18", card, 100, default)));
+                (driver.RenewalCost, driver.GetSigningCost(100, default)));
         });
     }
 

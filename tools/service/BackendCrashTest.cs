@@ -101,17 +101,18 @@ public static class BackendCrashTest
 
         private sealed record Balances(int Money, int Tokens, int Experience, int Staff, int Races);
 
-        private async Task<(Balances Purse, DriverCardState Driver)> ReadBalancesAndDriverCard()
+        private async Task<(Balances Purse, CareerDriver Driver)> ReadBalancesAndDriverCard()
         {
             var inventory = await player.SendRequest(new GetInventoryRequest());
             var headquarters = Json.Read<HeadquartersData>(
                 (await player.SendRequest(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
             var races = (await player.SendRequest(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()
                 ?.Value ?? 0;
-            var driver = DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!
-                .CustomData);
+            var driver = new CareerDriver(content, NewAccount.Drivers[0],
+                DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!
+                    .CustomData));
             return (
-                new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP,
+                new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.State.XP,
                     headquarters.StaffLevel, races), driver);
         }
 
@@ -126,8 +127,7 @@ public static class BackendCrashTest
                 1 => await Race(previousBalances),
                 2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(
                     previousBalances),
-                3 when DriverCareerRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) =>
-                    await TrainDriver(previousBalances, driver),
+                3 when driver.IsMoreExperienceUseful => await TrainDriver(previousBalances, driver),
                 _ => await Buy(previousBalances),
             };
             var currentBalances = (await ReadBalancesAndDriverCard()).Purse;
@@ -172,14 +172,13 @@ public static class BackendCrashTest
             };
         }
 
-        private async Task<Balances> TrainDriver(Balances balances, DriverCardState driver)
+        private async Task<Balances> TrainDriver(Balances balances, CareerDriver driver)
         {
             await player.Call(server => server.Driver_PurchaseXP(new()));
             return balances with
             {
                 Tokens = balances.Tokens - content.RemoteConfigInts["DriverXPPurchaseTokensCost"],
-                Experience = balances.Experience
-                + DriverCareerRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
+                Experience = balances.Experience + driver.ExperienceBoost,
             };
         }
     }

@@ -72,14 +72,13 @@ public sealed partial class DriverInventoryItem
 
     // ---- Contract ----
 
-    public bool contractRunOut => !DriverCareerRules.IsUnderContract(mState);
+    public bool contractRunOut => !mState.IsUnderContract;
     public int contractSignCost => data.SigningCost;
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
 
-    public int GetContractRenewalCost() =>
-        mData == null ? 0 : DriverCareerRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
+    public int GetContractRenewalCost() => mData == null ? 0 : career.RenewalCost;
 
     /// <summary>
     /// The price of a renewal. A team that can't afford it, even by changing its tokens into

@@ -63,6 +63,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// </summary>
     public DriverCardState state => mState;
 
+    /// <summary>The driver with the rules that game and backend share.</summary>
+    public CareerDriver career => new(Title.careerBalancingTables, itemId, mState);
+
     public int level { get => mState.Level; set => mState.Level = value; }
     public int XP => mState.XP;
     public int TraitLevel => mState.TraitLevel;

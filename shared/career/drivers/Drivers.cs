@@ -66,6 +66,10 @@ public sealed class DriverCardState
     /// none. If it is null, the game assumes the default length.
     /// </summary>
     public int? ContractRaceCount;
+
+    /// <summary>Whether the driver races for the team: his contract has races left.</summary>
+    [JsonIgnore] public bool IsUnderContract => ContractRaceCount > 0;
+
     /// <summary>
     /// The last offer in the current contract talks, as a list that
     /// <see cref="RatedOffer"/> reads; empty if there is none.

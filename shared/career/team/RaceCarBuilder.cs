@@ -4,24 +4,6 @@ namespace Career;
 public static class RaceCarBuilder
 {
     /// <summary>
-    /// The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.
-    /// </summary>
-    /// <param name="driverTraitsInAllTeams">
-    /// Temporary traits that the calendar gives this driver in every player's team.
-    /// </param>
-    public static int[] GetActiveTraitIds(DriverBalanceData driver, DriverCardState card, DateTime now,
-        IEnumerable<TemporaryTrait>? driverTraitsInAllTeams = null)
-    {
-        var traits = new List<int>();
-        if (driver.TraitIds.Length > 0)
-            traits.Add(driver.TraitIds[Math.Clamp(card.TraitLevel, 0, driver.TraitIds.Length - 1)]);
-        foreach (var trait in card.TemporaryTraits.Concat(driverTraitsInAllTeams ?? []))
-            if (trait.IsActive(now))
-                traits.Add(trait.ID);
-        return [.. traits];
-    }
-
-    /// <summary>
     /// The IDs of an engine's active traits. An upgrade switches a good trait on and a bad trait off.
     /// </summary>
     public static int[] GetActiveTraitIds(GameContent content, EngineBalanceData engine, EngineCardState card) =>
@@ -55,23 +37,23 @@ public static class RaceCarBuilder
         car.EngineTraitIds = [.. engine.TraitsActive.OfType<int>()];
     }
 
-    public static RaceCar Car(GameContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
-        StrategyBalanceData strategy, EngineBalanceData engine, EngineCardState engineCard, PartsData parts,
+    public static RaceCar Car(int index, CareerDriver driver, StrategyBalanceData strategy,
+        EngineBalanceData engine, EngineCardState engineCard, PartsData parts,
         float pitTime, DateTime now, IEnumerable<TemporaryTrait>? driverTraitsInAllTeams = null)
     {
         var fittedParts = parts.CarParts.GetParts(index);
         return new()
         {
-            Driver = driver,
-            DriverStatIncreases = driverCard.Stats,
-            DriverTraitIds = GetActiveTraitIds(driver, driverCard, now, driverTraitsInAllTeams),
+            Driver = driver.Data,
+            DriverStatIncreases = driver.State.Stats,
+            DriverTraitIds = driver.GetActiveTraitIds(now, driverTraitsInAllTeams),
             StrategyCardTraitId = strategy.TraitID,
             StrategyCardID = strategy.ID,
             Engine = engine,
             TopSpeedLevel = engineCard.TopSpeedLevel,
             ReliabilityLevel = engineCard.ReliabilityLevel,
             FuelEfficiencyLevel = engineCard.FuelEfficiencyLevel,
-            EngineTraitIds = GetActiveTraitIds(content, engine, engineCard),
+            EngineTraitIds = GetActiveTraitIds(driver.Content, engine, engineCard),
             EngineModes = Modes(engine, engineCard, index),
             PartsPerformance = fittedParts.Sum(part => part.performance),
             PartsReliability = fittedParts.Sum(part => part.reliability),

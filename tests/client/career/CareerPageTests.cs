@@ -259,7 +259,7 @@ public class CareerPageTests : InterfaceTest
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
         Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(
             DriverCareerRules.RateOffer(driver.ID, new(1, 4, 0, 0))
-            >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
+            >= new CareerDriver(balancingTables, driver.ID, new()).ContractTerms.DealPoint));
     }
 
     [Theory]
@@ -301,9 +301,9 @@ public class CareerPageTests : InterfaceTest
             while (!card.isAtMaxLevel) card.level++;
             Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
             Assert.Equal(card.level,
-                DriverCareerRules.GetReachableLevelCount(balancingTables, data.ID, new() { XP = 1_000_000 }));
+                new CareerDriver(balancingTables, data.ID, new() { XP = 1_000_000 }).GetReachableLevelCount());
             Assert.False(
-                DriverCareerRules.IsMoreExperienceUseful(balancingTables, data.ID, new() { Level = card.level }));
+                new CareerDriver(balancingTables, data.ID, new() { Level = card.level }).IsMoreExperienceUseful);
         });
     }
 

@@ -74,7 +74,7 @@ public sealed partial class CareerRun
         {
             Refresh();
             var empty = Array.Find(CurrentTeam.Drivers,
-                driverSlot => !DriverCareerRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
+                driverSlot => !GetDriver(driverSlot.ItemId).State.IsUnderContract)?.ItemId;
             if (empty == null) return;
             if (attempt == Timeout)
                 throw new InvalidOperationException(
@@ -82,42 +82,38 @@ public sealed partial class CareerRun
             if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
-            if (DriverCareerRules.IsUnderContract(GetDriverCard(empty))) continue;
+            if (GetDriver(empty).State.IsUnderContract) continue;
             if (attempt % 2 == 0)
                 BuyMoneyForEntryFee(series);
             else if (Drivers.Where(item => CurrentTeam.Drivers.All(driverSlot => driverSlot.ItemId != item.ItemId))
-                    .OrderByDescending(item => GetDriverRating(item.ItemId)).ElementAtOrDefault(attempt / 2) is
+                    .OrderByDescending(item => GetDriver(item.ItemId).OverallRating).ElementAtOrDefault(attempt / 2) is
                 { } other)
                 Sign(other.ItemId, empty);
         }
     }
 
-    private DriverCardState GetDriverCard(string driver) =>
-        DriverCardState.Read(_ownedItems.Find(item => item.ItemId == driver)!.CustomData);
+    private CareerDriver GetDriver(string id) => new(_content, id,
+        DriverCardState.Read(_ownedItems.Find(item => item.ItemId == id)!.CustomData));
 
     private void RenewContracts()
     {
         Refresh();
         foreach (var driverSlot in CurrentTeam.Drivers)
         {
-            if (GetDriverCard(driverSlot.ItemId).ContractRaceCount > 1) continue;
+            if (GetDriver(driverSlot.ItemId).State.ContractRaceCount > 1) continue;
             if (!TryCall(server => server.Driver_RenewContract(new() { DriverID = driverSlot.ItemId })))
                 Sign(driverSlot.ItemId, driverSlot.ItemId);
         }
 
         // Signs a better driver, if there is money to spare.
         var deck = CurrentTeam.Drivers;
-        var worstDriverId = deck.MinBy(driver => GetDriverRating(driver.ItemId))!.ItemId;
+        var worstDriverId = deck.MinBy(driver => GetDriver(driver.ItemId).OverallRating)!.ItemId;
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
-            .OrderByDescending(item => GetDriverRating(item.ItemId)).FirstOrDefault();
-        if (best != null && GetDriverRating(best.ItemId) > GetDriverRating(worstDriverId) + 1
+            .OrderByDescending(item => GetDriver(item.ItemId).OverallRating).FirstOrDefault();
+        if (best != null && GetDriver(best.ItemId).OverallRating > GetDriver(worstDriverId).OverallRating + 1
             && _currencyBalances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && ShouldDecideWisely)
             Sign(best.ItemId, worstDriverId);
     }
-
-    private int GetDriverRating(string id) =>
-        (_content.Driver(id)!.Stats.Sum()
-            + DriverCardState.Read(_ownedItems.Find(item => item.ItemId == id)!.CustomData).Stats.Sum()) / 6;
 
     private void Sign(string driver, string replacedDriver)
     {

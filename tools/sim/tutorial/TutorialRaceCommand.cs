@@ -155,8 +155,8 @@ public sealed class TutorialRaceCommand : ISimCommand
         var parts = PartsRules.CreateBasicParts(content);
         var engineer = new Engineer { pitstop = 2 };
         var now = new DateTime(2026, 3, 4, 10, 0, 0, DateTimeKind.Utc);
-        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => RaceCarBuilder.Car(content, i,
-            content.Driver(driver)!, new() { Version = 0 }, content.Strategy(Backend.NewAccount.Strategies[i])!,
+        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => RaceCarBuilder.Car(i,
+            new(content, driver, new()), content.Strategy(Backend.NewAccount.Strategies[i])!,
             content.Engine("EC0")!, new(), parts, content.Engineers.GetPitStopTime(engineer, new()), now)).ToArray();
         return new(content, cars[0], cars[1]);
     }

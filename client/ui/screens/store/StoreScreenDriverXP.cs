@@ -5,8 +5,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
-        Closed = !DriverCareerRules.IsMoreExperienceUseful(balancingTables, driver.itemId, driver.state);
+        Closed = !driver.career.IsMoreExperienceUseful;
         Title = driver.name;
         Driver = DriverCardFactory.CreateCardData(driver);
         Icon = "";
@@ -16,11 +15,8 @@ public sealed class StoreScreenDriverXP : StoreOffer
         else
         {
             // A driver who already has the experience for all remaining levels gains nothing.
-            var xpGain = Closed
-                ? 0
-                : DriverCareerRules.GetExperienceBoost(balancingTables, driver.itemId, driver.state);
-            Text = Localisation.Format(Texts.NewLevels,
-                DriverCareerRules.GetReachableLevelCount(balancingTables, driver.itemId, driver.state, xpGain));
+            var xpGain = Closed ? 0 : driver.career.ExperienceBoost;
+            Text = Localisation.Format(Texts.NewLevels, driver.career.GetReachableLevelCount(xpGain));
             if (xpGain > 0) Text = $"{Localisation.Format(Texts.XpGained, xpGain)}   {Text}";
             DriverExperienceAfterPurchase = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
         }

@@ -3,11 +3,6 @@ using Career;
 /// <summary>Calculates contract terms, and formats them as text.</summary>
 public static class ContractFormatter
 {
-    private static TitleDataManager Title => Game.instance.titleDataManager;
-
-    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) =>
-        DriverCareerRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
-
     /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
     public static string GetPreferenceText(string driver) =>
         FormatPreference(DriverCareerRules.GetMostValuedContractTerm(driver));
@@ -30,11 +25,10 @@ public static class ContractFormatter
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
     public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) =>
-        DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost,
-            ServerTime.GetCurrentServerTime());
+        driver.career.GetSigningCost(cost, ServerTime.GetCurrentServerTime());
 
     public static int GetMaxPatience(DriverInventoryItem driver) =>
-        GetContractTerms(driver).BasePatience
+        driver.career.ContractTerms.BasePatience
         + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     /// <summary>

@@ -156,7 +156,7 @@ public class ContractNegotiationScreen : UIScreen
 
     private void SetupWidgets()
     {
-        mContractBalanceData = ContractFormatter.GetContractTerms(mDriver);
+        mContractBalanceData = mDriver.career.ContractTerms;
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCarQualityOptionIndex, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractFormatter.FormatRaceCount, OnContractLengthChanged);

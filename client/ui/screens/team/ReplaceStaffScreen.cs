@@ -90,14 +90,14 @@ public class ReplaceStaffScreen : UIScreen
     public static bool CanSign(DriverInventoryItem driver)
     {
         if (driver.encodedContractOffer.Count < 4) return true;
-        var requiredStaffCount = ContractFormatter.GetContractTerms(driver).Staff[driver.dealOfferContractStaff];
+        var requiredStaffCount = driver.career.ContractTerms.Staff[driver.dealOfferContractStaff];
         return GetMissingMoney(driver) <= 0
             && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, requiredStaffCount));
     }
 
     /// <summary>How much more the driver's agreed terms cost than the player has; not above 0 if he can pay.</summary>
     private static int GetMissingMoney(DriverInventoryItem driver) => ContractFormatter.ApplySigningDiscount(driver,
-            ContractFormatter.GetContractTerms(driver).Costs[driver.dealOfferContractCost])
+            driver.career.ContractTerms.Costs[driver.dealOfferContractCost])
         - Game.instance.financeManager.money;
 
     private static void ShowMissingMoney(int amount) => UIManager.instance.dialogBoxManager.GetDialog<MoneyDialogBox>()
@@ -126,7 +126,7 @@ public class ReplaceStaffScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var row = ContractFormatter.GetContractTerms(mDriverToHire);
+        var row = mDriverToHire.career.ContractTerms;
         mStaffNeededByNewDriver = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         mSigningCost = ContractFormatter.ApplySigningDiscount(mDriverToHire,
             row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
