@@ -66,8 +66,8 @@ public static class UsageEventCollector
     }
 
     private static DateTime GetFirstEventTime(IDatabaseSession session, string player, string source) =>
-        DayAndWeekCalculator.FromMilliseconds(session.Query(
-            "SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
+        session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetTime(0), player,
+            source)[0];
 
     /// <summary>
     /// <see cref="MaxTotalCharacters"/> limits the total length of a player's
@@ -114,7 +114,7 @@ public static class UsageEventCollector
 
     private static void Store(IDatabaseSession session, string player, string source, StoredUsageEvent entry) =>
         session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source,
-            DayAndWeekCalculator.ToMilliseconds(entry.At), entry.Type, entry.Session, entry.Body);
+            entry.At, entry.Type, entry.Session, entry.Body);
 
     private const int MaxLogEntriesPerRequest = 101;
 
@@ -154,8 +154,7 @@ public static class UsageEventCollector
         session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
 
     private static StoredUsageEvent Read(System.Data.Common.DbDataReader row) =>
-        new(DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2),
-            row.GetString(3));
+        new(row.GetTime(0), row.GetString(1), row.GetString(2), row.GetString(3));
 
     /// <summary>
     /// The key with which an installation signs its usage events; null if the installation is unknown. Also locks the

@@ -24,7 +24,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
             Find: PlayerRecord.FindDeferred(call.Session, friend.Id, call.Now, PlayerDataKeys.CHAMPIONSHIP_DATA,
                 PlayerDataKeys.COSMETICS_SELECTION),
             GetLastSessionUse: call.Session.QueryDeferred(
-                "SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0),
+                "SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetTime(0),
                 friend.Id)));
         var friends = new List<FriendData>();
         foreach (var (find, getLastSessionUse) in queries)
@@ -43,12 +43,10 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         return friends;
     }
 
-    private static DateTime GetLastSeenTime(PlayerRecord player, long lastSessionUseTime)
+    private static DateTime GetLastSeenTime(PlayerRecord player, DateTime lastSessionUseTime)
     {
         var lastLogin = player.LastLogin ?? player.CreationTime;
-        return lastSessionUseTime > DayAndWeekCalculator.ToMilliseconds(lastLogin)
-            ? DayAndWeekCalculator.FromMilliseconds(lastSessionUseTime)
-            : lastLogin;
+        return lastSessionUseTime > lastLogin ? lastSessionUseTime : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>

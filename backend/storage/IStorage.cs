@@ -37,8 +37,8 @@ public interface IStorage : IDisposable
 }
 
 /// <summary>
-/// Runs the SQL statements of one transaction. The parameters
-/// $1, $2 and so on stand for the given values, in their order.
+/// Runs the SQL statements of one transaction. The parameters $1, $2 and so on stand for the given
+/// values, in their order. Times are stored as <see cref="StoredTime"/> says.
 /// </summary>
 public interface IDatabaseSession
 {

@@ -20,10 +20,8 @@ public sealed partial class PlayerRecord
             ItemInstanceId = row.Instance,
             ItemId = row.Item,
             ItemClass = row.Class,
-            PurchaseDate = row.PurchaseTime is { } purchaseTime
-                ? DayAndWeekCalculator.FromMilliseconds(purchaseTime)
-                : null,
-            Expiration = row.ExpiryTime is { } expiryTime ? DayAndWeekCalculator.FromMilliseconds(expiryTime) : null,
+            PurchaseDate = row.PurchaseTime,
+            Expiration = row.ExpiryTime,
             CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
         });
 
@@ -31,16 +29,15 @@ public sealed partial class PlayerRecord
         string Instance,
         string Item,
         string Class,
-        long? PurchaseTime,
-        long? ExpiryTime,
+        DateTime? PurchaseTime,
+        DateTime? ExpiryTime,
         string? Custom);
 
     private static Func<List<ItemRow>> PreparePlayerItemQuery(IDatabaseSession database, string id) =>
         database.QueryDeferred(
             "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id",
-            row => new ItemRow(row.GetString(0), row.GetString(1), row.GetString(2),
-                row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4),
-                row.IsDBNull(5) ? null : row.GetString(5)), id);
+            row => new ItemRow(row.GetString(0), row.GetString(1), row.GetString(2), row.FindTime(3),
+                row.FindTime(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
     /// <summary>
     /// The items that haven't expired. Expired ones are only left out, not deleted: if they
@@ -88,9 +85,7 @@ public sealed partial class PlayerRecord
         _items!.Add(item);
         _database.Execute(
             "INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
-            Id, item.ItemInstanceId, itemId, itemClass, DayAndWeekCalculator.ToMilliseconds(now), expiryTime is { } end
-                ? DayAndWeekCalculator.ToMilliseconds(end)
-                : null,
+            Id, item.ItemInstanceId, itemId, itemClass, now, expiryTime,
             customData == null ? null : Json.Write(customData));
         return item;
     }

@@ -123,15 +123,13 @@ public sealed partial class PlayerRecord
 
     private static Func<List<PlayerRecord>> PreparePlayerQuery(IDatabaseSession database, string id, DateTime now) =>
         database.QueryDeferred(SelectPlayerSql,
-            row => new PlayerRecord(database, now, id, DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)),
-                row.IsDBNull(1) ? null : DayAndWeekCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2),
+            row => new PlayerRecord(database, now, id, row.GetTime(0), row.FindTime(1), row.GetString(2),
                 row.GetString(3), row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6),
                 [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id);
 
     public static PlayerRecord Create(IDatabaseSession database, string id, DateTime now)
     {
-        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id,
-            DayAndWeekCalculator.ToMilliseconds(now));
+        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, now);
         return new(database, now, id, now, null, "", "", "", [], 0, new int[CurrencyColumns.Length]);
     }
 
@@ -300,8 +298,7 @@ public sealed partial class PlayerRecord
         WriteChanges();
         if (!_isRowChanged) return;
         _database.Execute(UpdatePlayerSql, [
-            Id, LastLogin is { } lastLogin ? DayAndWeekCalculator.ToMilliseconds(lastLogin) : null,
-            AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances
+            Id, LastLogin, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances
         ]);
         _isRowChanged = false;
     }

@@ -209,7 +209,7 @@ public sealed class PostgresStorage : IStorage
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
             var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint",
-                row => DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)));
+                row => row.GetTime(0));
             return () => timeQuery()[0];
         }
 
@@ -279,7 +279,7 @@ public sealed class PostgresStorage : IStorage
         private static void Add(NpgsqlBatch batch, string sql, ReadOnlySpan<object?> values)
         {
             var command = new NpgsqlBatchCommand(sql);
-            foreach (var value in values) command.Parameters.Add(new() { Value = value ?? DBNull.Value });
+            foreach (var value in values) command.Parameters.Add(new() { Value = StoredTime.ToStoredValue(value) });
             batch.BatchCommands.Add(command);
         }
 

@@ -392,7 +392,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             for (var i = 1; i <= values.Length; i++) command.Parameters.Add(new() { ParameterName = $"${i}" });
             _preparedCommands[sql] = command;
         }
-        for (var i = 0; i < values.Length; i++) command.Parameters[i].Value = values[i] ?? DBNull.Value;
+        for (var i = 0; i < values.Length; i++) command.Parameters[i].Value = StoredTime.ToStoredValue(values[i]);
         return command;
     }
 
