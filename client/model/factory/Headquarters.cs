@@ -63,9 +63,6 @@ public sealed class Headquarters
     internal static int StaffUnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
     internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= StaffUnlockTier;
 
-    internal static long ServerTimeMilliseconds =>
-        (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
-
     public bool isUpgrading => data?.IsUpgrading == true;
     public bool isMaxLevel => hqLevel >= BalanceData.levelData.Length;
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
@@ -74,10 +71,10 @@ public sealed class Headquarters
 
     public int GetRushCost() =>
         BuildTimeReductionRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0,
-            ServerTimeMilliseconds);
+            ServerTime.GetCurrentServerTimeUTCMS());
 
     public TimeSpan GetUpgradeTimeLeft() =>
-        TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
+        TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTime.GetCurrentServerTimeUTCMS());
 
     public int GetMaxStaffForHQLevel(int inLevel) =>
         GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
@@ -94,8 +91,9 @@ public sealed class Headquarters
     // ---- Projects ----
 
     public TimeSpan GetProjectTimeLeft() =>
-        TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
+        TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0)
+            - ServerTime.GetCurrentServerTimeUTCMS());
 
     public int GetProjectRushCost() => BuildTimeReductionRules.GetProjectRushPrice(BalancingTables,
-        projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
+        projects.GetProjectInProgress()?.EndTime ?? 0, ServerTime.GetCurrentServerTimeUTCMS());
 }

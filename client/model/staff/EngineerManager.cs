@@ -36,5 +36,5 @@ public sealed class EngineerManager
 
     /// <summary>The time until there are new applicants; negative after that.</summary>
     public TimeSpan GetApplicantRefreshTimespan() =>
-        TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.ServerTimeMilliseconds);
+        TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - ServerTime.GetCurrentServerTimeUTCMS());
 }

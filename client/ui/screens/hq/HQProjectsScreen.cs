@@ -125,7 +125,7 @@ public class HQProjectsScreen : UIScreen
         var project = PlayersHeadquarters.GetProjectTimeLeft();
         var upgradeTimeLeft = PlayersHeadquarters.GetUpgradeTimeLeft();
         if (running != null) mRunningProjectID = running.ProjectID;
-        var second = Headquarters.ServerTimeMilliseconds / 1000;
+        var second = ServerTime.GetCurrentServerTimeUTCMS() / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
         tree.ShowColumnSubheading(PlayersHeadquarters.hqLevel,
