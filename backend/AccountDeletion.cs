@@ -18,15 +18,16 @@ public static class AccountDeletion
     /// Whether the account is due for deletion: the time in which the player could still keep it is over.
     /// </summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.Get(PrivateDataKeys.DeletionTime) is > 0 and var dueTime
-        && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
+        IsDue(player.Get(PrivateDataKeys.DeletionTime), now);
+
+    private static bool IsDue(long deletionTime, DateTime now) =>
+        deletionTime > 0 && deletionTime <= DayAndWeekCalculator.ToMilliseconds(now);
 
     public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
         .. session.Query($"SELECT player, value FROM data WHERE key = '{PrivateDataKeys.DeletionTime.Name}'",
                 row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0
-                && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && IsDue(dueTime, now))
             .Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 }

@@ -131,7 +131,7 @@ public sealed class Leaderboard(GameServer server, IDatabaseSession session, str
                 row.DisplayName = details.Name;
                 row.AvatarUrl = details.Avatar;
                 row.SanitiseName = tags.Contains("SANITISE_NAME");
-                row.Membership = VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow));
+                row.Membership = VipTagSerializer.Read(tags, server.Clock.UtcNow);
                 row.Tags = tags.FindAll(Tournaments.IsRaceCountAccountTag);
                 if (details.Looks != null)
                     row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);

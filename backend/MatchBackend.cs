@@ -69,7 +69,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session =>
         session.Query(
                 "SELECT DISTINCT player || '' FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
-                DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
+                server.Clock.UtcNow - OnlinePlayerTimeout, players.Count + 1)
             .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
@@ -102,8 +102,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                     ? EnterFriendsRace(participant, match)
                     : (participant.Player.Get(PrivateDataKeys.EntryFee),
                         participant.Player.Get(PrivateDataKeys.RaceTicket));
-                if (criteria.Mode is GameModes.Tournament or GameModes.Event)
-                    ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
+                if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.StartTime = now;
                 if (criteria.Mode == GameModes.Event)
                 {
                     (ticket.Event, ticket.EventNumber) = WeeklyEvents.GetCurrentEventOccurrence(server);

@@ -125,7 +125,7 @@ public sealed class NewsGenerator
                 eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts)
             return;
         // The text of this news item says how many days of the event are left.
-        var startTime = DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
+        var startTime = eventData.data.StartTime;
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}",
             [eventTexts.eventName, eventTexts.description_LocID],
             eventData.data.durationDays - (_call.Now - startTime).Days);
@@ -171,7 +171,7 @@ public sealed class NewsGenerator
         var key = VersionKeyPrefix + _call.Server.DisplayedGameVersion;
         if (FindFirstRunOfVersion() is not { } versionFirstRunTime)
         {
-            versionFirstRunTime = DayAndWeekCalculator.ToMilliseconds(_call.Now);
+            versionFirstRunTime = _call.NowMs;
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key,
                 $"{versionFirstRunTime}");
         }
@@ -191,8 +191,8 @@ public sealed class NewsGenerator
     private void AddSeasonPassNews()
     {
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_call.Now)).data;
-        var startTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS);
-        var endTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS);
+        var startTime = TitleData.GetSeasonPassStart(seasonPass.id);
+        var endTime = TitleData.GetSeasonPassStart(seasonPass.id + 1);
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID],
             seasonPass.levels);
         // While the tutorial guides the player over the home screen, it shows no news.

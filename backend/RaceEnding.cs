@@ -34,7 +34,7 @@ public static class RaceEnding
         if (RaceResultProcessor.FindUnsettledOutcome(call) != null) RaceResultProcessor.SettleLastRace(call);
         outcome.Event = ticket.Event;
         outcome.EventNumber = ticket.EventNumber;
-        outcome.Day = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+        outcome.Day = DayAndWeekCalculator.DayIndex(ticket.StartTime);
         outcome.Lent = ticket.Lent;
         outcome.Drivers = ticket.Drivers;
         outcome.Mode = ticket.Mode;

@@ -1,3 +1,4 @@
+using System.Text.Json.Serialization;
 using Career;
 using VLTShared;
 
@@ -11,7 +12,16 @@ public sealed class RaceEntryTicket
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
     public GameModes Mode;
     public ulong Seed;
+
+    /// <summary>When the race started, in milliseconds since 1970.</summary>
     public long Started;
+
+    [JsonIgnore]
+    public DateTime StartTime
+    {
+        get => DayAndWeekCalculator.FromMilliseconds(Started);
+        set => Started = DayAndWeekCalculator.ToMilliseconds(value);
+    }
 
     /// <summary>The team that an event lent for this race; null when the player races with his own.</summary>
     public TeamSerialized? Lent;

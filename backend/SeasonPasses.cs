@@ -27,7 +27,7 @@ public static class SeasonPasses
     {
         if (progress.totalValue == 0) return;
         var seasonPass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
-        var end = DayAndWeekCalculator.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
+        var end = TitleData.GetSeasonPassStart(progress.seasonPassID + 1);
         var isVipMember = HasVipMembershipAt(call, end) || HasVipMembershipAt(call, call.Now);
         var seasonPassPayout = new SeasonPassPayout { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)

@@ -353,9 +353,7 @@ public sealed class TitleData : IBalancingTableReader
         var currentEvent = EventSchedule.At(eventData,
             WeeklyEvents.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
         currentEvent.isInstead = publishedEvent != null
-            && EventSchedule
-                .GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id
-            != eventData.data.id;
+            && EventSchedule.GetEventOfWeek(events, currentEvent.data.StartTime).data.id != eventData.data.id;
         return currentEvent;
     }
 
@@ -381,13 +379,14 @@ public sealed class TitleData : IBalancingTableReader
     {
         var published = GetData<EventData>("EventData");
         if (published.data.startDateUTCMS >= 0)
-            published.data.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(
-                DayAndWeekCalculator.FromMilliseconds(published.data.startDateUTCMS).Date
-                    .AddHours(DayAndWeekCalculator.DayStartHour));
+            published.data.StartTime = published.data.StartTime.Date.AddHours(DayAndWeekCalculator.DayStartHour);
         return published;
     }
 
     public const int SeasonPassDays = 28;
+
+    /// <summary>When the season pass with this number begins, and the one before it ends.</summary>
+    public static DateTime GetSeasonPassStart(int number) => DayAndWeekCalculator.GetDayStart(number * SeasonPassDays);
 
     public SeasonPassData GetSeasonPass(int day)
     {
@@ -395,9 +394,9 @@ public sealed class TitleData : IBalancingTableReader
         var seasonPass = new SeasonPassData
             { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
         seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS =
-            DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(number * SeasonPassDays));
+            DayAndWeekCalculator.ToMilliseconds(GetSeasonPassStart(number));
         seasonPass.data.endDateUTCMS =
-            DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart((number + 1) * SeasonPassDays));
+            DayAndWeekCalculator.ToMilliseconds(GetSeasonPassStart(number + 1));
         seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return seasonPass;
     }

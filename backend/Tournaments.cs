@@ -58,7 +58,7 @@ public static class Tournaments
     public static TournamentRaceScore ScoreRace(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome,
         PlayfabPlayerResults.TeamResults[] results)
     {
-        var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(ticket.StartTime);
         var table = call.Content.Points(
             (GameEnums.PointsDistribution)GetRoster(call.Server, day.RosterID).pointsDistribution)!;
         var race = new TournamentRaceScore
@@ -89,7 +89,7 @@ public static class Tournaments
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket)
     {
-        var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(ticket.StartTime);
         AddResult(call, new() { Tournament = day.ID, Day = day.DayIndex }, LastPlace);
     }
 

@@ -68,7 +68,7 @@ public static class WeeklyEvents
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket) =>
         call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay =
-            DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+            DayAndWeekCalculator.DayIndex(ticket.StartTime);
 
     // ---- Lent teams ----
 

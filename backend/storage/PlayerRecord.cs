@@ -33,7 +33,7 @@ public sealed partial class PlayerRecord
     public string Email { get; private set; }
     public List<string> Tags { get; }
 
-    public VIPStatus Membership => VipTagSerializer.Read(Tags, DayAndWeekCalculator.ToMilliseconds(_now));
+    public VIPStatus Membership => VipTagSerializer.Read(Tags, _now);
 
     public int DataVersion { get; private set; }
 

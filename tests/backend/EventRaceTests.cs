@@ -42,7 +42,7 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
-        var end = DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
+        var end = GetCurrentEvent(career).data.StartTime.AddDays(6);
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[]
             { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
@@ -214,7 +214,7 @@ public class EventRaceTests
             {
                 id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3,
                 // Midnight, as whoever looks up the number for a date gets it.
-                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first.Date)
+                StartTime = first.Date
             },
         });
         var weeklyEvents = career.Server.Content.WeeklyEvents;
@@ -268,7 +268,7 @@ public class EventRaceTests
             data = new()
             {
                 id = 2, enabled = true, durationDays = 3,
-                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3))
+                StartTime = monday.AddDays(-3)
             }
         });
         career.Clock.Hold(monday.AddMinutes(-1));
@@ -416,7 +416,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var end = DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
+        var end = GetCurrentEvent(career).data.StartTime.AddDays(6);
         foreach (var (dayEnd, canRace) in new[] { (end.AddDays(-1), true), (end, false) })
         {
             career.Clock.Hold(dayEnd.AddMinutes(-7));

@@ -576,6 +576,6 @@ public class TamperedClientTests
         Assert.Equal(VIPStatus.GoldVIP, GetMembershipStatusShownToOthers());
 
         VIPStatus GetMembershipStatusShownToOthers() => VipTagSerializer.Read(career.Login.Payload.Profile.Tags,
-            DayAndWeekCalculator.ToMilliseconds(career.Clock.UtcNow));
+            career.Clock.UtcNow);
     }
 }

@@ -99,7 +99,7 @@ public class VIPManager(IVipMembership account)
 
     /// <summary>The VIP membership of another player, from tags such as SILVER_1767225600000.</summary>
     public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) =>
-        VipTagSerializer.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
+        VipTagSerializer.Read(tags ?? [], ServerTime.GetCurrentServerTime());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;
 }

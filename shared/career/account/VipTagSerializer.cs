@@ -9,11 +9,11 @@ public static class VipTagSerializer
     public static string CreateTag(VIPData kind, DateTime? endTime) =>
         $"{kind.PlayerTag}_{DayAndWeekCalculator.ToMilliseconds(VipMembershipRules.End(endTime))}";
 
-    /// <param name="now">The current time in milliseconds since 1970.</param>
-    public static VIPStatus Read(IEnumerable<string> tags, long now)
+    public static VIPStatus Read(IEnumerable<string> tags, DateTime now)
     {
+        var nowMs = DayAndWeekCalculator.ToMilliseconds(now);
         foreach (var tag in tags)
-            if (long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var endTime) && now < endTime)
+            if (long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var endTime) && nowMs < endTime)
                 return tag.Contains("SILVER", StringComparison.Ordinal) ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         return VIPStatus.NotVIP;
     }

@@ -21,7 +21,7 @@ public static class EventSchedule
         var entry = publishedEvent.data;
         if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return publishedEvent;
         var today = DayAndWeekCalculator.DayIndex(now);
-        var first = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(entry.startDateUTCMS));
+        var first = DayAndWeekCalculator.DayIndex(entry.StartTime);
         var next = first;
         if (entry.repeatable && today >= first)
         {
@@ -32,7 +32,7 @@ public static class EventSchedule
         }
         if (today > first + entry.durationDays && next > today) first = next;
         var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
-        currentEvent.data.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(first));
+        currentEvent.data.StartTime = DayAndWeekCalculator.GetDayStart(first);
         currentEvent.daysUntilStart = Math.Max(0, first - today);
         currentEvent.daysUntilEnd = Math.Max(0, first + entry.durationDays - today);
         currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
@@ -60,8 +60,8 @@ public static class EventSchedule
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
         eventData.repeatable = false;
-        eventData.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week)
-            .AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek)));
+        eventData.StartTime = DayAndWeekCalculator.GetWeekStart(week)
+            .AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek));
         return new() { data = eventData };
     }
 
@@ -112,7 +112,7 @@ public static class EventSchedule
     {
         var data = eventData.data;
         if (data.startDateUTCMS < 0) return data.id;
-        var startDay = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(data.startDateUTCMS));
+        var startDay = DayAndWeekCalculator.DayIndex(data.StartTime);
         return eventData.isInstead ? startDay + DayIndexLimit * data.id : startDay;
     }
 

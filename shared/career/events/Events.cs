@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace Career;
 
 public enum EventRaceRotationType { Static, Daily }
@@ -35,6 +37,14 @@ public class EventDataEntry
     public int durationDays = -1;
     public bool announce;
     public long startDateUTCMS = -1;
+
+    /// <summary>The start date; without a meaning if the event has none.</summary>
+    [JsonIgnore]
+    public DateTime StartTime
+    {
+        get => DayAndWeekCalculator.FromMilliseconds(startDateUTCMS);
+        set => startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(value);
+    }
 
     /// <returns>When the event ends, in milliseconds since 1970; -1 if it has no start date.</returns>
     public long GetEndDateUTCMS() => startDateUTCMS < 0 ? -1 : startDateUTCMS + durationDays * Day;

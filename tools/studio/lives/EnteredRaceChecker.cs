@@ -170,7 +170,7 @@ public sealed class EnteredRaceChecker
             && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
             previousRace.IsResultShown = true;
         begunRace.Match = match.Id;
-        begunRace.Tournament = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
+        begunRace.Tournament = TournamentSchedule.At(match.Ticket.StartTime).ID;
     }
 
     /// <param name="function">The server function that ended the race; null if the match server ended it.</param>

@@ -348,8 +348,8 @@ public static partial class GameInvariants
         yield return DayAndWeekCalculator.GetDayStart(day + tournamentStores.longStoreLength
             - tournamentStores.longStoreDayIndex);
         var eventData = server.TitleData.GetEvent(now).data;
-        yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS);
-        yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
+        yield return eventData.StartTime;
+        yield return eventData.StartTime.AddDays(eventData.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);
