@@ -3,26 +3,6 @@ namespace VLTShared;
 // The numbers of these enumerations are used in the files of balancing
 // values, in orders and in messages, so they must not change.
 
-public enum EngineMode
-{
-    SuperOvertake = 0,
-    Overtake = 1,
-    Medium = 2,
-    Low = 3,
-    SuperLow = 4,
-    High = 5,
-    Durable = 6,
-    SuperDurable = 7,
-    Overcharge = 8,
-    EcoMode = 9,
-    Charge = 10,
-    SuperCharge = 11,
-    DurableOvertake = 12,
-    ERSDiverter = 13,
-    ERSDiverterLow = 14,
-    Count = 15,
-}
-
 public enum DrivingStyle
 {
     Attack = 0,
