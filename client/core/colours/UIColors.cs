@@ -15,8 +15,8 @@ public sealed class UIColors
     public static readonly UIColors instance = new();
 
     // Colours in races
-    public readonly SKColor[] engineModeColors = ParseColours(
-        "FF3F6E FF6A5A FFC95A 9BD36A 6FC7A0 FF9A4D 6CB6FF 4F8DF0 C77BFF 7FE08A 54D6D0 2FB9E8 B48CFF F2D16B C9B46A");
+    public readonly SKColor[] engineModeColors =
+        [.. EngineModeLook.InButtonOrder.OrderBy(look => look.Mode).Select(look => Theme.FromHex(look.Colour))];
     public readonly SKColor[] drivingStyleColors = ParseColours("FF4950 FDDD56 1AD480 C83FD4 49E5E2");
     public readonly SKColor[] tyreCompoundColors = Theme.Tyres;
     public readonly SKColor tyreStatBoostColor = Theme.Good;

@@ -1,3 +1,5 @@
+using VLTShared;
+
 namespace Career;
 
 /// <summary>
@@ -61,7 +63,7 @@ public static class CustomEngineRules
     /// Whether a mode saves fuel. The first slot only takes modes that
     /// save fuel, so that every car has one when its fuel runs short.
     /// </summary>
-    public static bool IsFuelSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
+    public static bool IsFuelSavingMode(int mode) => EngineModeRules.Find((EngineMode)mode) is { SavesFuel: true };
 
     public static bool IsEngineModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);
 

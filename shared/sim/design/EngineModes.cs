@@ -21,7 +21,39 @@ public enum EngineMode
     DurableOvertake = 12,
     ERSDiverter = 13,
     ERSDiverterLow = 14,
-    Count = 15,
+    Count,
+}
+
+/// <summary>What distinguishes an engine mode in a race, apart from its balancing values.</summary>
+/// <param name="OvertakePoints">How much the mode helps a car to overtake, and to defend its place.</param>
+/// <param name="SavesFuel">Whether the mode fits into the first slot of a team's own engine.</param>
+public sealed record EngineModeRules(EngineMode Mode, int OvertakePoints, bool SavesFuel = false)
+{
+    /// <summary>All engine modes. A car starts in the first of them that its engine has.</summary>
+    public static readonly EngineModeRules[] InStartingOrder =
+    [
+        new(EngineMode.Medium, 100),
+        new(EngineMode.Low, 50, SavesFuel: true),
+        new(EngineMode.ERSDiverterLow, 50, SavesFuel: true),
+        new(EngineMode.High, 250),
+        new(EngineMode.Durable, 50),
+        new(EngineMode.SuperLow, 0, SavesFuel: true),
+        new(EngineMode.SuperDurable, 400),
+        new(EngineMode.EcoMode, 0, SavesFuel: true),
+        new(EngineMode.Charge, 50),
+        new(EngineMode.SuperCharge, 0),
+        new(EngineMode.DurableOvertake, 400),
+        new(EngineMode.Overtake, 400),
+        new(EngineMode.ERSDiverter, 400),
+        new(EngineMode.SuperOvertake, 600),
+        new(EngineMode.Overcharge, 600),
+    ];
+
+    private static readonly Dictionary<EngineMode, EngineModeRules> ByMode =
+        InStartingOrder.ToDictionary(rules => rules.Mode);
+
+    /// <summary>The rules of an engine mode; null for an invalid one.</summary>
+    public static EngineModeRules? Find(EngineMode mode) => ByMode.GetValueOrDefault(mode);
 }
 
 /// <summary>The balancing values of all engine modes.</summary>
@@ -61,7 +93,7 @@ public class EngineModeDesignData
         EngineMode.DurableOvertake => durableOvertake,
         EngineMode.ERSDiverter => ersDiverter,
         EngineMode.ERSDiverterLow => ersDiverterLow,
-        _ => null,
+        < 0 or >= EngineMode.Count => null,
     };
 }
 

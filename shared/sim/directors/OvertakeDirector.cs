@@ -67,15 +67,7 @@ public static class OvertakeDirector
         _ => 0,
     };
 
-    public static int GetPointsForEngineMode(EngineMode inMode) => inMode switch
-    {
-        EngineMode.SuperOvertake or EngineMode.Overcharge => 600,
-        EngineMode.Overtake or EngineMode.SuperDurable or EngineMode.DurableOvertake or EngineMode.ERSDiverter => 400,
-        EngineMode.High => 250,
-        EngineMode.Medium => 100,
-        EngineMode.Low or EngineMode.Durable or EngineMode.Charge or EngineMode.ERSDiverterLow => 50,
-        _ => 0,
-    };
+    public static int GetPointsForEngineMode(EngineMode inMode) => EngineModeRules.Find(inMode)?.OvertakePoints ?? 0;
 
     public static int GetPointsForCurrentCarPerformance(CarStats inStats) => 2 * SimMathf.RoundToInt(inStats.topSpeed);
 

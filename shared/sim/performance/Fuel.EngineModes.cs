@@ -3,12 +3,7 @@ namespace VLTShared;
 public partial class Fuel
 {
     public static readonly EngineMode[] startingModePriority =
-    [
-        EngineMode.Medium, EngineMode.Low, EngineMode.ERSDiverterLow, EngineMode.High, EngineMode.Durable,
-        EngineMode.SuperLow, EngineMode.SuperDurable, EngineMode.EcoMode, EngineMode.Charge, EngineMode.SuperCharge,
-        EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter, EngineMode.SuperOvertake,
-        EngineMode.Overcharge,
-    ];
+        [.. EngineModeRules.InStartingOrder.Select(rules => rules.Mode)];
 
     private EngineMode mEngineMode = EngineMode.Medium;
     private float mEnginePerformance;

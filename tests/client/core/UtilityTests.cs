@@ -271,21 +271,18 @@ public class UtilityTests : GameTestContext
         expected, VIPManager.GetVIPStatusFromTags(["new", tag + (ServerTime.GetCurrentServerTimeUTCMS() + ahead)]));
 
     [Fact]
-    public void Each_engine_mode_has_texts_an_icon_a_colour_and_a_place_among_the_others()
+    public void Each_engine_mode_has_rules_texts_a_colour_and_an_icon()
     {
         string[] wordsForLowFuelUse = [Texts.VeryLow, Texts.Low];
-        Assert.All(Enum.GetValues<EngineMode>(), mode =>
+        Assert.All(Enum.GetValues<EngineMode>().Except([EngineMode.Count]), mode =>
         {
-            Assert.True(Localisation.HasID(SimLocalisation.GetEningeModeID(mode))
-                && Localisation.HasID(SimLocalisation.GetEningeModeDescriptionID(mode)), "SimLocalisation lacks it.");
-            if (mode == EngineMode.Count) return;
-            Assert.True(UIEngineModeIcon.GetIconName(mode) != "mode-empty", "UIEngineModeIcon lacks it.");
-            Assert.True((int)mode < UIColors.instance.engineModeColors.Length, "UIColors lacks it.");
-            Assert.Contains(mode, UISessionDriverStrategyPanel.defaultUIOrder);
-            Assert.Contains(mode, VLTShared.Fuel.startingModePriority);
-            Assert.True(CustomEngineRules.IsFuelSavingMode((int)mode)
-                == wordsForLowFuelUse.Contains(SimLocalisation.GetEningeModeFuelBurnID(mode)),
-                "CustomEngineRules.IsFuelSavingMode doesn't match its fuel use.");
+            var rules = EngineModeRules.Find(mode);
+            var look = EngineModeLook.Find(mode);
+            Assert.True(rules != null, "EngineModeRules lacks it.");
+            Assert.True(look != null, "EngineModeLook lacks it.");
+            Assert.True(IconArt.HasIcon(look.Icon), "Its icon isn't in icons.txt.");
+            Assert.True(rules.SavesFuel == wordsForLowFuelUse.Contains(look.FuelBurn),
+                "SavesFuel doesn't match its fuel use.");
         });
         Assert.Equal("Count_UnLoc", SimLocalisation.GetEningeModePowerID(EngineMode.Count));
         Assert.Equal("Count_UnLoc", SimLocalisation.GetDrivingStyleID(DrivingStyle.Count));

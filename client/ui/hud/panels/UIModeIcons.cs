@@ -7,25 +7,7 @@ public class UIEngineModeIcon : UIElement
 
     protected override void Layout(UIBuilder ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
 
-    public static string GetIconName(EngineMode mode) => mode switch
-    {
-        EngineMode.SuperLow => "mode-superlow",
-        EngineMode.Low => "mode-low",
-        EngineMode.Medium => "mode-medium",
-        EngineMode.High => "mode-high",
-        EngineMode.Overtake => "mode-overtake",
-        EngineMode.SuperOvertake => "mode-superovertake",
-        EngineMode.Durable => "mode-durable",
-        EngineMode.SuperDurable => "mode-superdurable",
-        EngineMode.DurableOvertake => "mode-durableovertake",
-        EngineMode.Charge => "mode-charge",
-        EngineMode.SuperCharge => "mode-supercharge",
-        EngineMode.Overcharge => "mode-overcharge",
-        EngineMode.ERSDiverter => "mode-diverter",
-        EngineMode.ERSDiverterLow => "mode-diverterlow",
-        EngineMode.EcoMode => "smooth",
-        _ => "mode-empty",
-    };
+    public static string GetIconName(EngineMode mode) => EngineModeLook.Find(mode)?.Icon ?? "mode-empty";
 
     public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
 

@@ -3,14 +3,7 @@ public class UISessionDriverStrategyPanel : UIElement
 {
     public enum Mode { DrivingStyle, EngineMode }
 
-    /// <summary>The engine modes in the order of their buttons, from the most careful to the hardest.</summary>
-    public static readonly EngineMode[] defaultUIOrder =
-    [
-        EngineMode.EcoMode, EngineMode.SuperCharge, EngineMode.SuperLow, EngineMode.ERSDiverterLow, EngineMode.Low,
-        EngineMode.Durable, EngineMode.Charge, EngineMode.Medium, EngineMode.High, EngineMode.SuperDurable,
-        EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter, EngineMode.SuperOvertake,
-        EngineMode.Overcharge,
-    ];
+    private static readonly EngineMode[] defaultUIOrder = [.. EngineModeLook.InButtonOrder.Select(look => look.Mode)];
 
     /// <summary>The driving styles in the order of their buttons, from the most careful to the hardest.</summary>
     private static readonly DrivingStyle[] DrivingStylesInButtonOrder =

@@ -146,12 +146,10 @@ public sealed class UIEngineModeSlotToggle : UIElement
         }
     }
 
-    private static string GetModePurposeText(EngineMode first) => first switch
+    private static string GetModePurposeText(EngineMode first) => SimLocalisation.GetEningeModePowerID(first) switch
     {
-        EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow
-            => Texts.ModesForSaving,
-        EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge
-            => Texts.ModesForAttack,
+        Texts.VeryLow or Texts.Low => Texts.ModesForSaving,
+        Texts.High or Texts.VeryHigh => Texts.ModesForAttack,
         _ => Texts.ModesForRacing,
     };
 }
