@@ -174,36 +174,39 @@ public readonly record struct PitForecast(
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
-    public static float GetSecondsWaitingForCrew(IReadOnlyRace race, ICarView car)
-    {
-        // If the car comes in only on the next lap, ignore a team-mate
-        // who is in the pits now: the crew will have finished with him.
-        var isStoppingNextLap = car.DriverOrderReceiver?.HasPassedPitEntry == true;
-        foreach (var otherCar in race.Cars)
-            if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true }
-                && !(isStoppingNextLap && otherCar.IsInPitLane)
-                && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
-                return Math.Max(0,
-                    PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
-        return 0;
-    }
+    public static float GetSecondsWaitingForCrew(IReadOnlyRace race, ICarView car) =>
+        FindTeamMateStoppingOnSameLap(race, car) is { } teamMate
+        && car.GapToLeader - teamMate.GapToLeader is > 0 and var secondsBehindTeamMate
+            ? Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(teamMate) + SecondsBetweenCarsInPitBox
+                - secondsBehindTeamMate)
+            : 0;
 
     /// <summary>
     /// The team-mate who is already called in on the same lap and would
     /// wait for the crew, because this car reaches the pits before him.
     /// </summary>
     private static (ICarView? TeamMate, float Seconds) GetTeamMateDelay(IReadOnlyRace race, ICarView car,
-        float workSeconds)
+        float workSeconds) =>
+        FindTeamMateStoppingOnSameLap(race, car) is { } teamMate
+        && teamMate.GapToLeader - car.GapToLeader is > 0 and var secondsAheadOfTeamMate
+        && workSeconds + SecondsBetweenCarsInPitBox - secondsAheadOfTeamMate is >= 1 and var seconds
+            ? (teamMate, seconds)
+            : default;
+
+    /// <summary>
+    /// The team-mate who is in the pits when this car comes in at its next chance; null if he isn't called in. If this
+    /// car comes in only on the next lap, the crew will have finished with a team-mate who is in the pits now.
+    /// </summary>
+    private static ICarView? FindTeamMateStoppingOnSameLap(IReadOnlyRace race, ICarView car)
     {
-        var stopLap = new NextPitStop(race, car).StopLap;
+        var stop = new NextPitStop(race, car);
         foreach (var otherCar in race.Cars)
-            if (otherCar.Team == car.Team && otherCar != car
-                && otherCar is { IsOutOfRace: false, IsGoingToPit: true, IsInPitLane: false }
-                && new NextPitStop(race, otherCar).StopLap == stopLap
-                && otherCar.GapToLeader - car.GapToLeader is > 0 and var secondsAheadOfTeamMate
-                && workSeconds + SecondsBetweenCarsInPitBox - secondsAheadOfTeamMate is >= 1 and var seconds)
-                return (otherCar, seconds);
-        return default;
+            if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true }
+                && (otherCar.IsInPitLane
+                    ? car.DriverOrderReceiver?.HasPassedPitEntry != true
+                    : new NextPitStop(race, otherCar).StopLap == stop.StopLap))
+                return otherCar;
+        return null;
     }
 
     /// <summary>

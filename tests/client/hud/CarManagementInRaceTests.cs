@@ -617,6 +617,21 @@ public sealed class CarManagementInRaceTests
     }
 
     [Fact]
+    public void A_car_waits_for_no_team_mate_who_only_stops_on_the_next_lap()
+    {
+        using var run = new RaceTestFixture(seed: 3);
+        run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
+        var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
+        run.RunUntil(() => cars.Any(car => car.CompletedLaps > 0 && car.DriverOrderReceiver!.HasPassedPitEntry));
+        var first = cars.MinBy(car => car.GapToLeader)!;
+        var second = cars.MaxBy(car => car.GapToLeader)!;
+        first.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        run.RunUntil(() => first.IsGoingToPit && first.DriverOrderReceiver!.HasPassedPitEntry);
+        Assert.False(second.DriverOrderReceiver!.HasPassedPitEntry);
+        Assert.Equal(0, PitForecast.GetSecondsWaitingForCrew(RaceTestFixture.View, second));
+    }
+
+    [Fact]
     public void In_a_knockout_race_the_last_car_is_in_danger_from_the_second_lap()
     {
         using var run = new RaceTestFixture(seed: 3);
