@@ -47,8 +47,11 @@ public sealed class PostgresStorage : IStorage
 
     /// <param name="address">A connection string without a password: that comes from PGPASSWORD or ~/.pgpass.</param>
     /// <param name="clock">A clock that replaces the database's own, for tests; null to use the database's.</param>
+    /// <param name="prepare">
+    /// Runs in the transaction that creates the tables. Other services that start meanwhile wait until it has ended.
+    /// </param>
     /// <exception cref="StorageException">There is no such database, or it doesn't answer.</exception>
-    public PostgresStorage(string address, TimeProvider? clock = null)
+    public PostgresStorage(string address, TimeProvider? clock = null, Action<IDatabaseSession>? prepare = null)
     {
         _clock = clock;
         NpgsqlConnectionStringBuilder settings;
@@ -81,14 +84,17 @@ public sealed class PostgresStorage : IStorage
         {
             Transaction(session =>
             {
-                // If several services start at once, one of them creates the tables, and the others wait.
-                session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
+                // If several services start at once, one of them creates the tables, and the others wait. Don't take this
+                // lock with a query: a session begins its transaction with the first change, so the lock would end at once.
+                session.Execute("DO 'BEGIN PERFORM pg_advisory_xact_lock(7300); END'");
                 foreach (var statement in Schema.Split(';',
                     StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
                     session.Execute(statement);
                 foreach (var index in SqliteStorage.IndexStatements) session.Execute(index);
-                return PlayerRecord.AddMissingCurrencyColumns(session,
+                PlayerRecord.AddMissingCurrencyColumns(session,
                     "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
+                prepare?.Invoke(session);
+                return true;
             });
         }
         catch

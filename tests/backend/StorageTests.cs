@@ -502,6 +502,23 @@ public class StorageTests
     }
 
     [Fact]
+    public async Task A_server_that_starts_waits_until_another_one_has_prepared_the_database()
+    {
+        Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
+        var connection = TestCareer.Postgres!.ConnectionString;
+        new PostgresStorage(connection).Dispose();
+        var otherStart = Task.CompletedTask;
+        new PostgresStorage(connection, prepare: session =>
+        {
+            otherStart = Task.Run(() => new PostgresStorage(connection).Dispose());
+            // Give the other server enough time to start too early.
+            session.Query("SELECT 1 FROM pg_sleep(0.5)", row => 0);
+            Assert.False(otherStart.IsCompleted);
+        }).Dispose();
+        await otherStart;
+    }
+
+    [Fact]
     public async Task Careers_stay_in_their_file_if_the_first_player_of_the_database_is_just_beginning()
     {
         Assert.SkipUnless(TestCareer.IsOnPostgres, "This needs a database.");
