@@ -20,74 +20,99 @@ public static class CareerFileImport
     private const int RowsPerRoundTrip = 1000;
 
     /// <summary>
-    /// Moves the careers if the database has none yet. The folder with the file is kept under another name.
+    /// Opens a database. If it has no careers yet, moves those in the
+    /// folder there, and keeps the folder under another name.
     /// </summary>
     /// <param name="version">The service's version. Careers from a newer one don't count as damaged.</param>
     /// <exception cref="StorageException">The file or the database can't be read or written.</exception>
-    public static void MoveToDatabase(string careerFolder, PostgresStorage database, TimeProvider clock,
+    public static PostgresStorage OpenDatabase(string connection, string careerFolder, TimeProvider clock,
         Action<string> log, string version)
     {
         var file = Path.Combine(careerFolder, SqliteStorage.FileName);
-        if (!File.Exists(file) && !CareerBackups.All(careerFolder).Any()) return;
-        // Opening the storage locks it, repairs damage and brings the tables of earlier versions up to date.
-        using (new SqliteStorage(careerFolder, clock, log, version))
+        var wereMoved = false;
+        // Other services that start now wait until the careers are in the database.
+        var database = new PostgresStorage(connection, prepare: session =>
         {
-            try
-            {
-                if (!database.Transaction(session => CopyToEmptyDatabase(file, session)))
-                {
-                    log(
-                        $"The careers in {careerFolder} aren't used, because the database already has careers. Delete this folder once no player misses anything.");
-                    return;
-                }
-            }
-            catch (SqliteException error)
-            {
-                throw new StorageException(
-                    $"The careers in {careerFolder} can't be read, so none were moved into the database. Start the server without --database, so that it repairs them.",
-                    BackendErrorCode.StorageDamaged, error);
-            }
-        }
-        var newFolder = $"{careerFolder}.moved-{clock.GetUtcNow():yyyyMMdd-HHmmss}";
+            wereMoved = Directory.Exists(careerFolder) && IsEmpty(session) && HasCareers(careerFolder);
+            if (!wereMoved) return;
+            log($"Moving the careers in {careerFolder} into the database.");
+            // Opening the storage locks it, repairs damage and brings the tables of earlier versions up to date.
+            using var careers = new SqliteStorage(careerFolder, clock, log, version);
+            if (careers.StorageProblemNotice is { } notice) log(notice.Message);
+            Copy(file, session);
+        });
+        if (wereMoved)
+            log(
+                $"All careers were moved into the database. Delete the earlier file in {RenameFolder(careerFolder, clock)} once no player misses anything.");
+        else if (File.Exists(file))
+            log(
+                $"The careers in {careerFolder} aren't used, because the database already has careers. Delete this folder once no player misses anything.");
+        return database;
+    }
+
+    /// <exception cref="UnauthorizedAccessException">
+    /// The service can't read the folder. It must not start then, because all players would begin anew.
+    /// </exception>
+    private static bool HasCareers(string folder) => Directory.GetFiles(folder, "*.db").Length > 0;
+
+    /// <returns>The folder's new name, or the old one if the folder can't be renamed.</returns>
+    private static string RenameFolder(string folder, TimeProvider clock)
+    {
+        var newName = $"{folder}.moved-{clock.GetUtcNow():yyyyMMdd-HHmmss}";
         try
         {
-            Directory.Move(careerFolder, newFolder);
+            Directory.Move(folder, newName);
+            return newName;
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             // The folder may be a mount point. The careers are in the database, so the service can start.
-            newFolder = careerFolder;
+            return folder;
         }
-        log($"All careers were moved into the database. The earlier file is kept in {newFolder}.");
     }
 
-    private static bool CopyToEmptyDatabase(string file, IDatabaseSession session)
+    private static bool IsEmpty(IDatabaseSession session)
     {
-        // Let other services wait, so that neither their new players nor their own careers get in between.
+        // Let players who are joining at other services wait, so that they don't get in between.
         session.Execute("LOCK TABLE players IN SHARE ROW EXCLUSIVE MODE");
-        if (session.Query("SELECT 1 FROM players LIMIT 1", row => 0).Count > 0) return false;
+        return session.Query("SELECT 1 FROM players LIMIT 1", row => 0).Count == 0;
+    }
+
+    private static void Copy(string file, IDatabaseSession session)
+    {
         // Replace what a service has stored here before it had players, such as the list of season
         // passes: players may still get rewards for earlier ones. Other match servers stay registered.
         session.Execute("DELETE FROM meta WHERE key NOT LIKE 'matchserver/%'");
-        using var careers = CareerBackups.Open(file);
-        foreach (var table in Tables)
+        try
         {
-            using var command = careers.CreateCommand();
-            command.CommandText = $"SELECT * FROM {table}";
-            using var row = command.ExecuteReader();
-            // The database numbers the items itself.
-            var columns = Enumerable.Range(0, row.FieldCount)
-                .Where(column => (table, row.GetName(column)) != ("items", "id")).ToArray();
-            var insert = $"INSERT INTO {table} ({string.Join(", ", columns.Select(row.GetName))}) "
-                + $"VALUES ({string.Join(", ", columns.Select((_, index) => $"${index + 1}"))}) ON CONFLICT DO NOTHING";
-            for (var count = 1; row.Read(); count++)
-            {
-                session.Execute(insert, [.. columns.Select(column => GetValue(row, column))]);
-                // A query sends the rows that have been collected so far, so that they don't fill the memory.
-                if (count % RowsPerRoundTrip == 0) session.Query("SELECT 1", _ => 0);
-            }
+            using var careers = CareerBackups.Open(file);
+            foreach (var table in Tables) Copy(table, careers, session);
         }
-        return true;
+        catch (SqliteException error)
+        {
+            File.WriteAllText(CareerBackups.GetDamageMarkerPath(file), "");
+            throw new StorageException(
+                $"The careers in {Path.GetDirectoryName(file)} are damaged, so none were moved into the database. Start the server again: it then repairs them first.",
+                BackendErrorCode.StorageDamaged, error);
+        }
+    }
+
+    private static void Copy(string table, SqliteConnection careers, IDatabaseSession session)
+    {
+        using var command = careers.CreateCommand();
+        command.CommandText = $"SELECT * FROM {table}";
+        using var row = command.ExecuteReader();
+        // The database numbers the items itself.
+        var columns = Enumerable.Range(0, row.FieldCount)
+            .Where(column => (table, row.GetName(column)) != ("items", "id")).ToArray();
+        var insert = $"INSERT INTO {table} ({string.Join(", ", columns.Select(row.GetName))}) "
+            + $"VALUES ({string.Join(", ", columns.Select((_, index) => $"${index + 1}"))}) ON CONFLICT DO NOTHING";
+        for (var count = 1; row.Read(); count++)
+        {
+            session.Execute(insert, [.. columns.Select(column => GetValue(row, column))]);
+            // A query sends the rows that have been collected so far, so that they don't fill the memory.
+            if (count % RowsPerRoundTrip == 0) session.Query("SELECT 1", _ => 0);
+        }
     }
 
     private static object? GetValue(DbDataReader row, int column) => row.GetValue(column) switch

@@ -199,7 +199,10 @@ public sealed class DedicatedServer : IDisposable
                     RequiredClientVersion = VersionUtility.GetFullVersion(),
                     ConfigOverridesFolder = _options.ConfigOverridesFolder,
                     Log = _log.Warn,
-                    OpenStorage = _options.DatabaseConnection is { } database ? () => OpenDatabase(database) : null,
+                    OpenStorage = _options.DatabaseConnection is { } database
+                        ? () => CareerFileImport.OpenDatabase(database, CareerFolder, _clock, _log.Info,
+                            VersionUtility.GetFullVersion())
+                        : null,
                 }));
             }
             catch (StorageException storageError) when (storageError.InnerException is DbException { IsTransient: true }
@@ -216,21 +219,6 @@ public sealed class DedicatedServer : IDisposable
             }
         while (!_stopSignals.Wait(RetryDelay));
         return null;
-    }
-
-    private PostgresStorage OpenDatabase(string connection)
-    {
-        var database = new PostgresStorage(connection);
-        try
-        {
-            CareerFileImport.MoveToDatabase(CareerFolder, database, _clock, _log.Info, VersionUtility.GetFullVersion());
-            return database;
-        }
-        catch
-        {
-            database.Dispose();
-            throw;
-        }
     }
 
     /// <summary>

@@ -531,13 +531,14 @@ public class StorageTests
                 session.Execute("CREATE SCHEMA joined");
                 return true;
             });
-        using var database = new PostgresStorage($"{TestCareer.Postgres.ConnectionString};Search Path=joined");
+        var connection = $"{TestCareer.Postgres.ConnectionString};Search Path=joined";
+        using var database = new PostgresStorage(connection);
         await database.Transaction(session =>
         {
             session.Execute("INSERT INTO players (id, created) VALUES ('1', 1)");
             session.Query("SELECT 1", row => 0);
             var move = Task.Run(() =>
-                CareerFileImport.MoveToDatabase(folder, database, new GameClock(), _ => { }, "2024.1.0"));
+                CareerFileImport.OpenDatabase(connection, folder, new GameClock(), _ => { }, "2024.1.0").Dispose());
             // Give the move enough time to end too early.
             session.Query("SELECT 1 FROM pg_sleep(0.5)", row => 0);
             return move;
@@ -561,7 +562,7 @@ public class StorageTests
                 return true;
             });
         Assert.Equal(expected, PlayIn(new(folder) { OpenStorage = OpenDatabase }, 0));
-        Assert.Contains("were moved", Assert.Single(log));
+        Assert.Contains("were moved", log[^1]);
 
         // Another server joins. Its own careers stay where they are.
         PlayIn(new(folder), 0);
@@ -570,12 +571,8 @@ public class StorageTests
         Assert.True(Directory.Exists(folder));
         Directory.Delete(Path.GetDirectoryName(folder)!, recursive: true);
 
-        PostgresStorage OpenDatabase()
-        {
-            var database = new PostgresStorage($"{TestCareer.Postgres!.ConnectionString};Search Path=moved");
-            CareerFileImport.MoveToDatabase(folder, database, new GameClock(), log.Add, "2024.1.0");
-            return database;
-        }
+        PostgresStorage OpenDatabase() => CareerFileImport.OpenDatabase(
+            $"{TestCareer.Postgres!.ConnectionString};Search Path=moved", folder, new GameClock(), log.Add, "2024.1.0");
 
         // Returns the player's ID, money and number of items.
         static (string, int, int) PlayIn(BackendOptions options, int earnedMoney)
