@@ -22,7 +22,7 @@ public static class Referrals
             || (friend.Get(PrivateDataKeys.ReferralCount) is var referralCount && referralCount >= MaxReferrals))
             return;
         friend.Set(PrivateDataKeys.ReferralCount, referralCount + 1);
-        friend.Get(PlayerDataKeys.REFERRED_FRIENDS).Add(call.Player.Name);
+        friend.Get(PlayerDataKeys.REFERRED_FRIENDS).Add(call.Player.NameForOthers);
         friend.Save();
     }
 }

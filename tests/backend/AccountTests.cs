@@ -131,10 +131,13 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
             career.Server.RunAs(friend, account =>
             {
+                account.Player.Tag("SANITISE_NAME", true);
                 Referrals.CreditReferrer(account);
                 return true;
             });
-        Assert.Single(career.Data(PlayerDataKeys.REFERRED_FRIENDS));
+        // Other players have reported the friend's name, so it is replaced here, too.
+        Assert.Equal(FallbackTeamNameGenerator.GetReplacementName(friend),
+            Assert.Single(career.Data(PlayerDataKeys.REFERRED_FRIENDS)));
         var pay = career.Call(server => server.Friends_CollectReferralPay());
         Assert.Equal((1, career.Tokens), (pay.Friends.Count, tokens + pay.Rewards.Sum(reward => reward.rewardValue)));
         Assert.True(career.Tokens > tokens);
