@@ -230,6 +230,8 @@ public sealed class CareerBackups : IDisposable
     {
         new FileStream(copyPath, Career.OwnerOnlyFile.OwnerOnlyOptions).Dispose();
         using var copy = Open(copyPath);
+        // A new file needs no journal to undo changes. On a full disk, one would be left behind.
+        RunQuery(copy, "PRAGMA main.journal_mode = OFF");
         RunQuery(copy, "ATTACH $1 AS source", file);
         RunQuery(copy, "BEGIN");
         RunQuery(copy, $"PRAGMA user_version = {RunQuery(copy, "PRAGMA source.user_version")[0][0]}");
