@@ -21,7 +21,7 @@ public static class ServiceDataBackup
     public static void Write(string profile, string file)
     {
         var source = Path.Combine(profile, CareerPath);
-        if (!File.Exists(source))
+        if (!HasCareers(profile))
             throw new StorageException($"There are no careers in {profile}. Use --profile to name another folder.",
                 BackendErrorCode.ItemNotFound);
         var (copy, newFile) = ($"{file}.careers", $"{file}.new");
@@ -55,6 +55,20 @@ public static class ServiceDataBackup
         {
             File.Delete(copy);
             File.Delete(newFile);
+        }
+    }
+
+    /// <exception cref="UnauthorizedAccessException">The folder belongs to another user.</exception>
+    private static bool HasCareers(string profile)
+    {
+        try
+        {
+            // File.Exists would also return false if this user may not read the folder.
+            return Directory.GetFiles(Path.Combine(profile, CareerFolder), SqliteStorage.FileName).Length > 0;
+        }
+        catch (DirectoryNotFoundException)
+        {
+            return false;
         }
     }
 

@@ -140,7 +140,7 @@ public sealed class DedicatedServer : IDisposable
         else
             ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
         Console.WriteLine(options.BackupFileToRestore == null
-            ? $"Saved all careers and keys from {options.Profile} to {file}."
+            ? $"Saved all careers and keys from {options.Profile} to {file}. Restore them with: {GameLauncher.ServiceCommand} --restore \"{file}\" --profile \"{options.Profile}\""
             : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
