@@ -41,10 +41,14 @@ public sealed class NewsGenerator
         && Json.Read<TitleNewsBody>(item.Body).IsShown(_seriesIndex, _call.Now,
             TitleData.GetShortVersion(_call.Server.GameVersion), _call.Server.DisplayedGameVersion);
 
-    /// <summary>A version that has run here before and is newer than the server's; null if there is none.</summary>
+    /// <summary>
+    /// A version that has run here before and whose careers are too new for this server; null if there is none.
+    /// </summary>
     public static string? FindNewerVersion(IDatabaseSession session, GameServer server) => session
         .Query("SELECT key FROM meta WHERE key LIKE $1", row => row.GetString(0)[VersionKeyPrefix.Length..],
-            $"{VersionKeyPrefix}%").Find(version => CareerVersions.IsNewer(version, server.DisplayedGameVersion));
+            $"{VersionKeyPrefix}%")
+        .Find(version => CareerVersions.IsNewer(TitleData.GetShortVersion(version),
+            TitleData.GetShortVersion(server.DisplayedGameVersion)));
 
     /// <summary>The news for a player, the newest first.</summary>
     public static List<TitleNewsItem> GetNews(ServerFunctionCall call, int count) =>
