@@ -103,8 +103,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
                 { } incompleteSeasonPass)
             throw new JsonException(
                 $"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
-        if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0))
-            CheckEvent(eventData);
+        if (value is EventData { data: var eventData }) CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
         if (value is TournamentRosterData[] tournaments) CheckTournaments(tournaments);
     }
@@ -232,13 +231,14 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
 
     private void CheckEvent(EventDataEntry eventData)
     {
-        if (!Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData,
-            existingEvent => existingEvent.id == eventData.id))
+        if ((eventData.enabled || eventData.id >= 0)
+            && !Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData,
+                existingEvent => existingEvent.id == eventData.id))
             throw new JsonException($"Event {eventData.id} doesn't exist.");
         if (eventData.startDateUTCMS < 0) return;
         if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000)
             throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
-        if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
+        if (eventData.durationDays is < 1 or > 365) throw new JsonException("durationDays must be between 1 and 365.");
     }
 
     /// <summary>

@@ -300,6 +300,8 @@ public class StorageTests
         "\"old\" is over")]
     [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1700000000000, \"durationDays\": 3 } }",
         "the event is over")]
+    [InlineData("EventData", "{ \"data\": { \"startDateUTCMS\": 1800000000000, \"durationDays\": 259200000 } }",
+        "durationDays must be between 1 and 365.")]
     [InlineData("ServerMaintenanceData_2024.1.0", "{ \"maintenance\": true }", "stop the server")]
     [InlineData("TitleNew", "[]", "the game has no data named TitleNew.")]
     [InlineData("TitleNews.json", "[]", "doesn't end in .json", ".txt")]
@@ -320,6 +322,23 @@ public class StorageTests
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
         Assert.Null(server.HandleRequest(new LoginRequest("test-device"), ref ticket).Error);
+    }
+
+    [Theory]
+    [InlineData("2024.1.0", "2024.2.0", "2024.2.0")]
+    [InlineData("2024.1.0", "2024.1.1", null)] // Both versions can open each other's careers.
+    [InlineData("2024.2.0", "2024.1.0", null)]
+    public void A_server_knows_whether_it_is_too_old_for_its_careers(string version, string earlierVersion,
+        string? expected)
+    {
+        using var career = new TestCareer();
+        career.Backend.Dispose();
+        using var server = career.OpenServer(version);
+        Assert.Equal(expected, server.Storage.Transaction(session =>
+        {
+            session.SetDatabaseMetadata($"version/{earlierVersion}", "0");
+            return NewsGenerator.FindNewerVersion(session, server);
+        }));
     }
 
     [Theory]
