@@ -65,9 +65,11 @@ public sealed class MatchServerRegistry(GameServer server)
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1",
                     GetStorageKey(knownServer.Report.Instance), Json.Write(knownServer));
             }
+        // Two servers that started at the same moment may have chosen the same letters.
         var roomCodeLetters = own is { Letters.Length: RoomCodes.ServerLetterCount }
-            ? own.Letters
-            : ChooseRoomCodeLetters(servers);
+            && !servers.Exists(knownServer => knownServer != own && knownServer.Letters == own.Letters)
+                ? own.Letters
+                : ChooseRoomCodeLetters(servers);
         session.SetDatabaseMetadata(GetStorageKey(report.Instance),
             Json.Write(new RegisteredMatchServer
                 { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));

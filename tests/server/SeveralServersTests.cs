@@ -275,7 +275,16 @@ public sealed class SeveralServersTests : IDisposable
 
         // Two match servers with the same host name don't replace each other in the backend's list.
         ReportServersAndGetCodeEndings();
-        Assert.Equal(ReportServersAndGetCodeEndings(), ReportServersAndGetCodeEndings());
+        var endings = ReportServersAndGetCodeEndings();
+        Assert.Equal(endings, ReportServersAndGetCodeEndings());
+
+        // If they started at the same moment, their codes may end alike, but not for long.
+        hostMachine.Backend.Storage.Transaction(session =>
+        {
+            session.Execute("UPDATE meta SET value = replace(value, $1, $2)", $"\"{endings[1]}\"", $"\"{endings[0]}\"");
+            return true;
+        });
+        Assert.Distinct(ReportServersAndGetCodeEndings());
 
         string[] ReportServersAndGetCodeEndings() =>
         [
