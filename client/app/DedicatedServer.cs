@@ -141,7 +141,7 @@ public sealed class DedicatedServer : IDisposable
             ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
         Console.WriteLine(options.BackupFileToRestore == null
             ? $"Saved all careers and keys from {options.Profile} to {file}. Restore them with: {GameLauncher.ServiceCommand} --restore \"{file}\" --profile \"{options.Profile}\""
-            : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
+            : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names. Delete them once no player misses anything.");
         return 0;
     }
 
