@@ -166,9 +166,12 @@ public sealed class MatchServerRegistry(GameServer server)
             {
                 version.ServerDns = chosenServer.Address;
                 version.ServerCertificate = chosenServer.Certificate;
+                version.IsOnBackendMachine = IsOnThisMachine(chosenServer);
             }
         return new(data) { [GameVersionSettingsKey] = Json.Write(settingsByGameVersion) };
     }
+
+    private bool IsOnThisMachine(MatchServerReport report) => _localMatchServers.ContainsKey(report.Instance);
 
     /// <summary>
     /// Chooses a match server for a player. All who have paid for the same race get the same
@@ -223,6 +226,7 @@ public sealed class MatchServerRegistry(GameServer server)
                             code = knownServer.Letters,
                             ipv4Address = knownServer.Report.Address,
                             certificate = knownServer.Report.Certificate,
+                            IsOnBackendMachine = IsOnThisMachine(knownServer.Report),
                         })
                 ],
             }),

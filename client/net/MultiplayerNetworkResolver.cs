@@ -40,7 +40,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
                     {
                         ServerDns = Socket.OSSupportsIPv4
                             ? friendsLobbyServer.ipv4Address
-                            : friendsLobbyServer.ipv6Address
+                            : friendsLobbyServer.ipv6Address,
+                        IsOnBackendMachine = friendsLobbyServer.IsOnBackendMachine
                     });
             else
                 FinishSearch(false);
@@ -69,9 +70,12 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             ProbeServers([address]);
             return;
         }
-        var backendHost = Services.Current.Backend is RemoteBackend backend && backend.Host != server.ServerDns
-            ? backend.Host
-            : null;
+        // If the match server runs on another machine than the backend, don't try the backend's address: the match
+        // server there would answer instead, but it can't read a login that is encrypted for the other one.
+        var backendHost = server.IsOnBackendMachine && Services.Current.Backend is RemoteBackend backend
+            && backend.Host != server.ServerDns
+                ? backend.Host
+                : null;
         new Thread(() =>
             {
                 // Also try the address of the backend. Many routers don't let

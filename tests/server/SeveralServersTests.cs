@@ -171,6 +171,24 @@ public sealed class SeveralServersTests : IDisposable
     }
 
     [Fact]
+    public void A_game_learns_which_match_server_it_can_also_reach_at_the_address_of_its_backend()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var player = AddPlayer(_machines[0].Backend, "player");
+        foreach (var (backend, matchServer) in _machines)
+        {
+            player.LogIn(backend);
+            var roomServers = Json.Read<PWFCodeResolverData>(player.SendRequest(backend, new GetTitleDataRequest())
+                .Data.Single(entry => entry.Key.StartsWith("GroupsServerData", StringComparison.Ordinal)).Value).data;
+            Assert.Equal(3, roomServers.Length);
+            Assert.Equal($"{matchServer.Address}", roomServers.Single(server => server.IsOnBackendMachine).ipv4Address);
+            var raceServer = player.GetMatchServerInfo(backend);
+            Assert.Equal(raceServer.ServerDns == $"{matchServer.Address}", raceServer.IsOnBackendMachine);
+        }
+    }
+
+    [Fact]
     public void While_services_are_updated_one_by_one_no_player_is_sent_to_a_server_that_refuses_him()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");

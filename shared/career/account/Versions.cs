@@ -15,6 +15,8 @@ public class VersionData
     public bool ForceClientVersion;
     /// <summary>The match server's address and certificate.</summary>
     public string ServerDns = "", ServerCertificate = "";
+    /// <summary>Whether the match server runs on the machine of the backend that sends this record.</summary>
+    public bool IsOnBackendMachine;
     public bool ForceUpdate, SoftUpdate, PlayfabRetries;
     public string FallbackClusterName = "", FallbackClusterIpv4 = "", FallbackClusterIpv6 = "";
 }

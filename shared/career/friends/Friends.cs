@@ -44,6 +44,9 @@ public class PWFCodeResolverDataEntry
 
     /// <summary>The match server's certificate.</summary>
     public string certificate = "";
+
+    /// <summary>Whether the match server runs on the machine of the backend that sends this record.</summary>
+    public bool IsOnBackendMachine;
 }
 
 public class PWFCodeResolverData
