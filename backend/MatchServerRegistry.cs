@@ -36,7 +36,7 @@ public sealed class MatchServerRegistry(GameServer server)
 
     public string Report(MatchServerReport report)
     {
-        report = report with { Version = server.GameVersion };
+        report = report with { Version = server.GameVersion, RulesHash = server.TitleData.PublishedRulesHash };
         var isFirstReport = !_localMatchServers.ContainsKey(report.Instance);
         _localMatchServers[report.Instance] = (report, server.Clock.Elapsed);
         return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
@@ -145,6 +145,21 @@ public sealed class MatchServerRegistry(GameServer server)
     public bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
 
     /// <summary>
+    /// Whether the operator has published the same events, prizes and other rules for a match
+    /// server as for this one. If not, a player who enters an event here would race in another one there.
+    /// </summary>
+    private bool HasSameRules(MatchServerReport report) => report.RulesHash == server.TitleData.PublishedRulesHash;
+
+    /// <summary>
+    /// The addresses of running match servers that have the same version as this one, but other published rules.
+    /// </summary>
+    public List<string> FindServersWithOtherRules(IDatabaseSession session) =>
+    [
+        .. FindAlive(session).Where(knownServer => HasSameVersion(knownServer) && !HasSameRules(knownServer))
+            .Select(knownServer => knownServer.Address)
+    ];
+
+    /// <summary>
     /// Adds a match server to the remote configuration: the one that
     /// has the player's match, or else one for the race that he wants.
     /// </summary>
@@ -158,7 +173,7 @@ public sealed class MatchServerRegistry(GameServer server)
             .FirstOrDefault();
         var servers = FindAlive(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server)
-                ?? ChooseServer(session, player, servers)) is not { } chosenServer)
+                ?? ChooseServer(session, player, Array.FindAll(servers, HasSameRules))) is not { } chosenServer)
             return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in settingsByGameVersion.Values)

@@ -41,6 +41,12 @@ public sealed class TitleData : IBalancingTableReader
     /// </summary>
     public string PublishedNumbersHash { get; }
 
+    /// <summary>
+    /// Identifies everything that the operator has published and that decides how a race is run and
+    /// paid, such as events and prizes. Empty if he has only published news or a download page.
+    /// </summary>
+    public string PublishedRulesHash { get; }
+
     private sealed record DailyRemoteConfig(int Day, Dictionary<string, string> Data);
 
     private DailyRemoteConfig? _todaysRemoteConfig;
@@ -98,16 +104,22 @@ public sealed class TitleData : IBalancingTableReader
             }
         }
 
-        var publishedNumbers = string.Join('\n',
-            _overriddenConfigKeys.Except(KeysWithoutGameVersion).Order(StringComparer.Ordinal)
-                .Select(key => $"{key} {_jsonByKey[key]}"));
-        PublishedNumbersHash = publishedNumbers.Length == 0 ? "" : $"{Dice.Hash(publishedNumbers):X16}";
+        PublishedNumbersHash = HashPublishedConfig(KeysWithoutGameVersion);
+        PublishedRulesHash = HashPublishedConfig(["TitleNews", "DownloadPage"]);
 
         _assetBundlesFolder = options.AssetBundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
         if (Path.Combine(_assetBundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
             _assetBundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions
                 .ToDictionary(bundle => bundle.first, bundle => bundle.second);
         _jsonByKey[BundleVersionsKey] = Json.Write(_assetBundleVersions);
+
+        string HashPublishedConfig(IEnumerable<string> ignoredKeys)
+        {
+            var text = string.Join('\n',
+                _overriddenConfigKeys.Except(ignoredKeys).Order(StringComparer.Ordinal)
+                    .Select(key => $"{key} {_jsonByKey[key]}"));
+            return text.Length == 0 ? "" : $"{Dice.Hash(text):X16}";
+        }
 
         // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
         static IEnumerable<string> FindFiles(string folder, string pattern = "*.json") =>

@@ -23,7 +23,11 @@ public sealed class SeveralServersTests : IDisposable
     /// <param name="thirdMachineGameVersion">
     /// The version of the third machine's service; null if it is the same as on the other machines.
     /// </param>
-    private void Start(int capacity = 100, string? thirdMachineGameVersion = null)
+    /// <param name="thirdMachinePublishedFolder">
+    /// The folder with configuration that is published only for the third machine; null if there is none.
+    /// </param>
+    private void Start(int capacity = 100, string? thirdMachineGameVersion = null,
+        string? thirdMachinePublishedFolder = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // Sets the clock of the third machine a minute ahead, because
@@ -38,6 +42,7 @@ public sealed class SeveralServersTests : IDisposable
                 OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock),
                 RequiredClientVersion =
                     number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
+                ConfigOverridesFolder = number == 3 ? thirdMachinePublishedFolder : null,
             });
             _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock)
             {
@@ -186,6 +191,34 @@ public sealed class SeveralServersTests : IDisposable
             var raceServer = player.GetMatchServerInfo(backend);
             Assert.Equal(raceServer.ServerDns == $"{matchServer.Address}", raceServer.IsOnBackendMachine);
         }
+    }
+
+    [Fact]
+    public void An_event_that_is_published_for_one_server_only_is_raced_on_that_server()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        var publishedFolder = Path.Combine(_serverDataFolder, "published");
+        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
+        File.WriteAllText(Path.Combine(publishedFolder, "titledata", "EventData.json"),
+            """{ "state": 3, "data": { "id": 1, "enabled": true } }""");
+        Start(thirdMachinePublishedFolder: publishedFolder);
+        for (var i = 0; i < 3; i++)
+        {
+            var player = new Person($"device-{i}");
+            player.LogIn(_machines[i].Backend);
+            Assert.Equal(i == 2, player.GetMatchServerInfo(_machines[i].Backend).ServerDns
+                == $"{_machines[2].MatchServer.Address}");
+        }
+
+        string[] FindOthers(int machine) =>
+        [
+            .. _machines[machine].Backend.Storage.Transaction(
+                _machines[machine].Backend.Matches.MatchServers.FindServersWithOtherRules).Order()
+        ];
+
+        Assert.Equal([$"{_machines[2].MatchServer.Address}"], FindOthers(0));
+        Assert.Equal(new[] { $"{_machines[0].MatchServer.Address}", $"{_machines[1].MatchServer.Address}" }.Order(),
+            FindOthers(2));
     }
 
     [Fact]

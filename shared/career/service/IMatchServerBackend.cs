@@ -84,6 +84,7 @@ public sealed class MatchSetup
 /// <param name="Certificate">The server's certificate in PEM format, without the private key.</param>
 /// <param name="Host">The player in whose game the server runs; null for a dedicated server.</param>
 /// <param name="Version">The game version that the server accepts; the same as the backend's own.</param>
+/// <param name="RulesHash">Identifies the published configuration by which the server's races are run and paid.</param>
 public sealed record MatchServerReport(
     string Instance,
     string Address,
@@ -91,7 +92,8 @@ public sealed record MatchServerReport(
     int Players,
     int Capacity,
     string? Host = null,
-    string Version = "");
+    string Version = "",
+    string RulesHash = "");
 
 /// <summary>
 /// The backend's methods for match servers. They are called from the match
