@@ -47,7 +47,7 @@ internal sealed class Mixer
         private float _fadeInVolume;
         private bool _hasBegun;
         private volatile float _fadeOutStep;
-        private readonly short[] _blockSamples = new short[QoaFormat.FramesPerBlock * 2];
+        private readonly float[] _blockSamples = new float[CompressedSound.FramesPerBlock * 2];
         private int _blockIndex = -1;
 
         public readonly SoundClip Clip = clip;
@@ -101,8 +101,8 @@ internal sealed class Mixer
                 if (!bus.IsEmpty)
                 {
                     if (_fadeInVolume < 1) _fadeInVolume = Math.Min(1, _fadeInVolume + fadeInStep);
-                    var level = volume * fade * _fadeInVolume / 32768;
-                    var (blockIndex, frame) = Math.DivRem(position, QoaFormat.FramesPerBlock);
+                    var level = volume * fade * _fadeInVolume;
+                    var (blockIndex, frame) = Math.DivRem(position, CompressedSound.FramesPerBlock);
                     if (blockIndex != _blockIndex) Clip.ReadBlock(_blockIndex = blockIndex, _blockSamples);
                     bus[i * 2] += _blockSamples[frame * 2] * level;
                     bus[i * 2 + 1] += _blockSamples[frame * 2 + 1] * level;

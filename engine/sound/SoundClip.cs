@@ -4,63 +4,70 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>A recorded sound: 16-bit stereo, 48,000 frames a second, in a compressed file.</summary>
+/// <summary>A recorded sound: stereo, 48,000 frames a second, in a compressed file.</summary>
 public sealed class SoundClip
 {
     public const int SampleRate = 48_000;
 
     private readonly MemoryMappedViewAccessor _file;
 
-    private SoundClip(MemoryMappedViewAccessor file, int audioFrameCount)
+    /// <summary>Where each block begins in the file, and where the last one ends, in words of 64 bits.</summary>
+    private readonly long[] _blockStarts;
+
+    private SoundClip(MemoryMappedViewAccessor file, int audioFrameCount, long[] blockStarts)
     {
         _file = file;
+        _blockStarts = blockStarts;
         AudioFrameCount = audioFrameCount;
     }
 
     public int AudioFrameCount { get; }
 
     /// <summary>
-    /// Opens a file written by <see cref="QoaFormat.Compress"/>. It is only read while
+    /// Opens a file written by <see cref="CompressedSound.Compress"/>. It is only read while
     /// it is played, so that minutes of music need no loading time and no memory.
     /// </summary>
     /// <exception cref="InvalidDataException">The file is incomplete, or in another format.</exception>
     public static SoundClip Open(string path)
     {
-        var bytes = new FileInfo(path).Length;
-        if (bytes < 16) throw new InvalidDataException($"{path} contains no sound.");
+        var wordCount = new FileInfo(path).Length / 8;
+        if (wordCount < 2) throw new InvalidDataException($"{path} contains no sound.");
         using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
-        var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
-        int Read(int position) => BinaryPrimitives.ReverseEndianness(view.ReadInt32(position));
-        var audioFrameCount = Read(4);
-        if (Read(0) != QoaFormat.Magic || Read(8) != QoaFormat.StereoAndSampleRate
-            || bytes != QoaFormat.GetWordCount(audioFrameCount) * 8L)
-            throw new InvalidDataException($"{path} is not a complete QOA file with stereo at {SampleRate} Hz.");
-        return new SoundClip(view, audioFrameCount);
+        var view = file.CreateViewAccessor(0, wordCount * 8, MemoryMappedFileAccess.Read);
+        var audioFrameCount = view.ReadInt32(0);
+        if (view.ReadUInt32(4) != CompressedSound.Magic || audioFrameCount <= 0)
+            throw new InvalidDataException($"{path} contains no sound in the game's own format.");
+        var blockStarts = new long[CompressedSound.GetBlockCount(audioFrameCount) + 1];
+        view.ReadArray(8, blockStarts, 0, blockStarts.Length);
+        var blockLengths = blockStarts.Zip(blockStarts.Skip(1), (start, end) => end - start);
+        if (blockStarts[^1] != wordCount
+            || blockLengths.Any(length => length is < 1 or > CompressedSound.MaxWordsPerBlock))
+            throw new InvalidDataException($"{path} is incomplete or damaged.");
+        return new SoundClip(view, audioFrameCount, blockStarts);
     }
 
-    /// <summary>Reads the next <see cref="QoaFormat.FramesPerBlock"/> frames, or fewer at the end.</summary>
-    internal void ReadBlock(int blockIndex, Span<short> samples)
+    /// <summary>Reads the next <see cref="CompressedSound.FramesPerBlock"/> frames, or fewer at the end.</summary>
+    internal void ReadBlock(int blockIndex, Span<float> samples)
     {
-        Span<ulong> block = stackalloc ulong[QoaFormat.WordsPerBlock];
-        var start = 1 + blockIndex * block.Length;
-        var length = Math.Min(block.Length, (int)(_file.Capacity / 8) - start);
-        _file.SafeMemoryMappedViewHandle.ReadSpan((ulong)start * 8, block[..length]);
-        QoaFormat.DecompressBlock(block[..length], samples);
+        var start = _blockStarts[blockIndex];
+        Span<ulong> block = stackalloc ulong[(int)(_blockStarts[blockIndex + 1] - start)];
+        _file.SafeMemoryMappedViewHandle.ReadSpan((ulong)start * 8, block);
+        CompressedSound.DecompressBlock(block, samples);
     }
 
     public float[] Copy()
     {
         var samples = new float[AudioFrameCount * 2];
-        var block = new short[QoaFormat.FramesPerBlock * 2];
+        var block = new float[CompressedSound.FramesPerBlock * 2];
         for (var i = 0; i < samples.Length; i++)
         {
             if (i % block.Length == 0) ReadBlock(i / block.Length, block);
-            samples[i] = block[i % block.Length] / 32768f;
+            samples[i] = block[i % block.Length];
         }
         return samples;
     }
 
-    internal static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
+    private static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
 
     /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
     /// <exception cref="InvalidDataException">The file has no sound, or is in another format.</exception>

@@ -18,7 +18,7 @@ public class SoundTests : IDisposable
     private static SoundClip CreateClip(float[] samples)
     {
         var file = Path.GetTempFileName();
-        File.WriteAllBytes(file, QoaFormat.Compress(samples));
+        File.WriteAllBytes(file, CompressedSound.Compress(samples));
         var clip = SoundClip.Open(file);
         File.Delete(file);
         return clip;
@@ -117,19 +117,39 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
-    public void A_compressed_sound_differs_only_slightly_even_at_its_ends_where_loops_join()
+    public void The_noise_of_compression_is_far_below_the_sound_whether_loud_or_quiet_hissing_or_silent()
     {
-        var samples = CreateToneSamples(0.2501f);
+        var random = new Random(1);
+        float[] loudHiss = [.. Enumerable.Range(0, 9_600).Select(_ => random.NextSingle() * 2 - 1)];
+        var quietHiss = Array.ConvertAll(loudHiss, sample => sample / 100);
+        // The last part is shorter than the tenth of a second that is compressed at once.
+        float[] samples = [.. loudHiss, .. quietHiss, .. new float[9_600], .. CreateToneSamples(0.01f)];
         var copy = CreateClip(samples).Copy();
         Assert.Equal(samples.Length, copy.Length);
-        Assert.All(samples.Zip(copy), pair => Assert.Equal(pair.First, pair.Second, 0.002f));
+        foreach (var tenth in samples.Zip(copy).Chunk(9_600))
+        {
+            var loudest = tenth.Max(pair => Math.Abs(pair.First));
+            Assert.All(tenth, pair => Assert.Equal(pair.First, pair.Second, loudest / 2000));
+        }
+    }
+
+    [Fact]
+    public void Mixing_allocates_no_memory()
+    {
+        var loop = new SoundSource(SoundGroup.Music) { Loop = true };
+        loop.Play(CreateTone(0.25f));
+        var output = new float[SoundClip.SampleRate * 2];
+        _world.Sound.Mixer.Mix(output, SoundClip.SampleRate);
+        var allocatedBefore = GC.GetAllocatedBytesForCurrentThread();
+        _world.Sound.Mixer.Mix(output, SoundClip.SampleRate);
+        Assert.Equal(allocatedBefore, GC.GetAllocatedBytesForCurrentThread());
     }
 
     [Fact]
     public void A_sound_file_that_is_incomplete_or_in_another_format_is_refused()
     {
         var file = Path.GetTempFileName();
-        var incompleteSound = QoaFormat.Compress(new float[20_000])[..^16];
+        var incompleteSound = CompressedSound.Compress(new float[20_000])[..^8];
         foreach (var content in new[] { [], incompleteSound, SoundClip.ToWav(new float[100]) })
         {
             File.WriteAllBytes(file, content);

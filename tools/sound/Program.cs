@@ -29,6 +29,9 @@ int Run()
             return Render(soundFolder, part);
         case ["measure", var soundFolder]:
             return PrintMeasurements(soundFolder);
+        case ["convert", var sound, var wavFile]:
+            File.WriteAllBytes(wavFile, SoundClip.ToWav(SoundClip.Open(sound).Copy()));
+            return 0;
         case ["picture", var sound, var picture]:
             return SaveSpectrogram(sound, picture, 0, float.MaxValue);
         case ["picture", var sound, var picture, var from, var to]:
@@ -37,6 +40,7 @@ int Run()
             Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
             soundtool measure FOLDER         length, loudness, peak and balance of what was rendered
+            soundtool convert FILE FILE.wav  makes a rendered sound playable in other programs
             soundtool picture FILE FILE.png [FROM TO]     a spectrogram with loudness, and what an ear would complain about
             """);
             return 2;
@@ -82,8 +86,8 @@ int Render(string soundFolder, string part)
 
     void WriteSound((string Name, Func<float[]> Render) sound)
     {
-        var file = Path.Combine(soundFolder, sound.Name + ".qoa");
-        File.WriteAllBytes(file + ".new", QoaFormat.Compress(sound.Render()));
+        var file = Path.Combine(soundFolder, sound.Name + ".sound");
+        File.WriteAllBytes(file + ".new", CompressedSound.Compress(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
         // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
         if (music.Contains(sound.Name)) GC.Collect();
@@ -97,7 +101,7 @@ int Render(string soundFolder, string part)
 int PrintMeasurements(string soundFolder)
 {
     Console.WriteLine($"{"sound",-34}{"s",7}{"LUFS",8}{"peak",7}{"<100",6}{"<400",6}{"<1.6k",6}{"<5k",6}{"above",6}");
-    foreach (var file in Directory.GetFiles(soundFolder, "*.qoa").Order())
+    foreach (var file in Directory.GetFiles(soundFolder, "*.sound").Order())
     {
         var samples = SoundClip.Open(file).Copy();
         var peak = samples.Max(Math.Abs);

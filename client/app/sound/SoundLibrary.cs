@@ -52,7 +52,7 @@ public sealed class SoundLibrary
     private SoundClip? Open(string file)
     {
         if (_clips.TryGetValue(file, out var clip)) return clip;
-        var path = Path.Combine(Folder, file + ".qoa");
+        var path = Path.Combine(Folder, file + ".sound");
         if (!File.Exists(path)) return null;
         try
         {

@@ -9,13 +9,13 @@ public class AudioTests : GameTestContext
 
     public AudioTests()
     {
-        var second = QoaFormat.Compress(new float[SoundClip.SampleRate * 2]);
+        var second = CompressedSound.Compress(new float[SoundClip.SampleRate * 2]);
         foreach (var name in new[]
             {
                 "confirmationClick-1", "confirmationClick-2", "confirmationClick-3", "confirmationClick-4",
                 "last-light", "rain"
             })
-            File.WriteAllBytes(Path.Combine(_soundFolder, name + ".qoa"), second);
+            File.WriteAllBytes(Path.Combine(_soundFolder, name + ".sound"), second);
         _soundLibrary = new SoundLibrary { Folder = _soundFolder };
     }
 
