@@ -164,12 +164,21 @@ public sealed partial class GameServer : IDisposable
         }
         catch (Exception failure)
         {
-            var code = $"{Dice.Hash(failure.ToString()) % 1000000:000000}";
-            _options.Log($"{endpoint}: unexpected error ({code}): {failure}");
+            var code = LogUnexpectedError(endpoint, failure);
             return (null, Error(BackendErrorCode.InvalidRequest, $"Something went wrong (code {code})."));
         }
 
         BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
+    }
+
+    /// <summary>
+    /// Logs an error with its stack trace. Returns a short number for the player, by which the operator finds it.
+    /// </summary>
+    private string LogUnexpectedError(string endpoint, Exception error)
+    {
+        var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
+        _options.Log($"{endpoint}: unexpected error ({code}): {error}");
+        return code;
     }
 
     /// <returns>Why the record couldn't be repaired; null if it was repaired.</returns>
@@ -372,9 +381,7 @@ public sealed partial class GameServer : IDisposable
         }
         catch (Exception error) when (error is not (StorageException or BackendException or UnreadableRecordException))
         {
-            // The player sees a short error number that he can quote; the stack trace stays in the server's log.
-            var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
-            _options.Log($"{request.Function}: unexpected error ({code}): {error}");
+            var code = LogUnexpectedError(request.Function, error);
             reply.Error = new()
             {
                 Error = error is JsonException ? "BadArgument" : "Exception", Message = code,
