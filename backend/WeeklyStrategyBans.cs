@@ -33,12 +33,19 @@ public static class WeeklyStrategyBans
         };
     }
 
+    /// <summary>When the bans of a week end, in milliseconds since 1970.</summary>
+    private static long GetBanEndTime(int week) =>
+        DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1));
+
+    /// <summary>When players can begin to vote on the next week's ban: a day after the week's start.</summary>
+    private static DateTime GetVoteOpenTime(int week) => DayAndWeekCalculator.GetWeekStart(week).AddDays(1);
+
     private static PublicBanEvent GetPublicBan(GameServer server, IDatabaseSession session, int week)
     {
         var strategyBan = new PublicBanEvent
         {
-            BanEndTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)),
-            BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(1)),
+            BanEndTime = GetBanEndTime(week),
+            BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(GetVoteOpenTime(week)),
             StatVersion = week, WeekIndex = week % GetVoteOptionSets(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
@@ -69,8 +76,7 @@ public static class WeeklyStrategyBans
     public static int CountVotes(IDatabaseSession session, string option, int week, DateTime now)
     {
         var (a, b) = GetComputerVotes(week);
-        var elapsedShare =
-            Math.Clamp((now - DayAndWeekCalculator.GetWeekStart(week).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        var elapsedShare = Math.Clamp((now - GetVoteOpenTime(week)) / TimeSpan.FromDays(6), 0, 1);
         // The players' votes are added up as they are cast, because there may be too many to count each time.
         var playerVoteCount = session.Query("SELECT value FROM tallies WHERE name = $1 AND version = $2",
             row => row.GetInt32(0), option, week).FirstOrDefault();
@@ -104,8 +110,8 @@ public static class WeeklyStrategyBans
         if (canStillBan) strategiesBannedByPlayers.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)),
-            BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(1)),
+            BanEndTime = GetBanEndTime(week),
+            BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(GetVoteOpenTime(week)),
             BannedT7Strats =
             [
                 .. strategies.Take(2)
@@ -128,8 +134,7 @@ public static class WeeklyStrategyBans
         {
             PlayerId = row.GetString(0),
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1))
-                .FindBannedStrategyByEndTime(
-                    DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)))
+                .FindBannedStrategyByEndTime(GetBanEndTime(week))
         }, PlayerStatistics.StrategiesBannedByPlayer, week)
         .FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
 
@@ -140,9 +145,7 @@ public static class WeeklyStrategyBans
     public static void RecordStrategiesBannedByPlayer(ServerFunctionCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get(PlayerDataKeys.GMA_DATA)
-                .FindBannedStrategyByEndTime(
-                    DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "")
+            if (call.Player.Get(PlayerDataKeys.GMA_DATA).FindBannedStrategyByEndTime(GetBanEndTime(week)) != "")
                 call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
     }
 
