@@ -14,7 +14,7 @@ internal readonly record struct PlayedNote(float At)
     public float Strength { get; init; } = 1;
 
     /// <summary>The level of reverb in dB; null to use the level in the layer's settings.</summary>
-    public string? UnparsedReverbDecibels { get; init; }
+    public float? ReverbDecibels { get; init; }
 }
 
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
@@ -107,8 +107,7 @@ internal sealed partial class Synth(
                     Play(part,
                         playedNote with
                         {
-                            UnparsedReverbDecibels =
-                            layer.Has("rv") ? layer.Text("rv") : playedNote.UnparsedReverbDecibels
+                            ReverbDecibels = layer.Has("rv") ? layer.Number("rv", 0) : playedNote.ReverbDecibels
                         }, buses, loop);
             else if (layer.Source == "speak")
                 RenderSpeech(layer, playedNote, buses);
@@ -319,9 +318,9 @@ internal sealed partial class Synth(
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
         var pan = layer.GetCurveOverDuration("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
-        var reverbText = playedNote.UnparsedReverbDecibels ?? layer.Text("rv");
-        float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0,
-            echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
+        // Without these settings, the level is minus infinity, which is silence.
+        float reverbGain = ToGain(playedNote.ReverbDecibels ?? layer.Number("rv", float.NegativeInfinity)),
+            echoGain = ToGain(layer.Number("dl", float.NegativeInfinity));
         buses.HasReverb |= reverbGain > 0;
         buses.HasEcho |= echoGain > 0;
         var startIndex = (int)(playedNote.At * SampleRate) * 2;
