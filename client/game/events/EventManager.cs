@@ -230,7 +230,7 @@ public sealed class EventManager
         mEventData == null ? null : GetEventLocalData(mEventData.data.id);
 
     /// <summary>Shows the event's own icon and name on an element that otherwise only says "Event".</summary>
-    public void Name(Node element)
+    public void ShowEventName(Node element)
     {
         if (GetEventLocalData() is not { } eventData) return;
         element.GetFirstBelow<Icon>()!.Name = eventData.logo;

@@ -213,7 +213,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     public void SyncData(Action callback)
     {
         // Show the known names at once, without waiting for the name of a new member.
-        Name();
+        FillSlotsFromCache();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;
         string[] missingIds =
@@ -256,7 +256,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         if (mMissingPlayfabIdsList.Count == 0) FinishSyncingMembers();
     }
 
-    private void Name()
+    private void FillSlotsFromCache()
     {
         foreach (var slot in manager.GetSlots_Real())
             if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry))
@@ -265,7 +265,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     private void FinishSyncingMembers()
     {
-        Name();
+        FillSlotsFromCache();
         var onDone = mOnSyncComplete;
         mOnSyncComplete = null;
         onDone?.Invoke();

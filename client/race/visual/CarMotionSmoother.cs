@@ -171,7 +171,7 @@ public sealed class CarMotionSmoother
         for (var iteration = 0; iteration < iterationCount; iteration++)
         for (var i = 0; i < cars.Count; i++)
         for (var k = i + 1; k < cars.Count; k++)
-            Part(cars[i].motionSmoother, cars[k].motionSmoother, lap);
+            MoveApart(cars[i].motionSmoother, cars[k].motionSmoother, lap);
         // Most of the time, no car has to fall back, and the first iteration is the last one.
         for (var (iteration, hasChanged) = (0, true); iteration < iterationCount && hasChanged; iteration++)
         {
@@ -189,7 +189,7 @@ public sealed class CarMotionSmoother
         MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation
         - other.mMetresBehindSimulation;
 
-    private static void Part(CarMotionSmoother one, CarMotionSmoother other, float lap)
+    private static void MoveApart(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
         const float correctionSharePerIteration = 0.25f;
         if (!one.IsRoadDirectionKnown || !other.IsRoadDirectionKnown) return;

@@ -27,7 +27,7 @@ public sealed partial class FactoryScene
         Show(node, "Walls", _wallMeshes[level]?.GetAwaiter().GetResult() ?? BuildWalls(level),
             CircuitModel.CreatePlainMaterial(2));
         _wallMeshes[level] = null;
-        if (level is 0 or 1) Name(node, level);
+        if (level is 0 or 1) AddNameOrBadge(node, level);
         if (level == 7) AddAntenna(node, BuildingPositionsAndSizes[level].Size.Y);
     }
 
@@ -84,7 +84,7 @@ public sealed partial class FactoryScene
     }
 
     /// <summary>Puts the team's name over the gate, and its badge on the roof of the offices.</summary>
-    private void Name(Node buildingNode, int level)
+    private void AddNameOrBadge(Node buildingNode, int level)
     {
         var board = new MeshBuilder { AmbientLightFraction = 1 };
         if (level == 0)

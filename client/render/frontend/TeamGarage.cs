@@ -78,7 +78,7 @@ internal sealed class TeamGarage
             .IsVisibleInReflections = false;
         AddLightStripAroundGate();
         AddMonitors();
-        Name(name);
+        AddTeamName(name);
         AddCrew();
     }
 
@@ -268,7 +268,7 @@ internal sealed class TeamGarage
     /// <summary>
     /// Adds the team's name to the wall opposite the gate. It comes into view when the player turns the car round.
     /// </summary>
-    private void Name(string name)
+    private void AddTeamName(string name)
     {
         var board = new MeshBuilder { AmbientLightFraction = 1 };
         board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f),

@@ -43,16 +43,16 @@ public sealed class LiveryPreview : UIElement
     public void Open(LiveryPropertiesEntry livery)
     {
         stage.ShowCarWithFactoryBackdrop(livery);
-        Name(livery);
+        ShowNames(livery);
     }
 
     public void PreviewLivery(LiveryPropertiesEntry livery)
     {
         lightSweepTransition.Run(livery);
-        Name(livery);
+        ShowNames(livery);
     }
 
-    private void Name(LiveryPropertiesEntry livery)
+    private void ShowNames(LiveryPropertiesEntry livery)
     {
         liveryName.SetLocalisedText(livery.NameCVNID);
         carName.SetLocalisedText(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");

@@ -46,7 +46,7 @@ public sealed record LobbyView(
         return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit,
                 hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)),
                 LobbyTexts.Weather(race.GetWeatherSetupType()), LobbyTexts.Length(race.GetRaceSetup()),
-                LobbyTexts.Field(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled,
+                LobbyTexts.DescribeCarPerformance(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled,
                 options.friendsOnly,
                 GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent()))
             { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
@@ -130,7 +130,7 @@ public static class LobbyTexts
     /// lap times are, if the host has chosen that, or else the host's tier.
     /// </summary>
     /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known. The text is then empty.</param>
-    public static string Field(PWFLobbyOptions options, int tier)
+    public static string DescribeCarPerformance(PWFLobbyOptions options, int tier)
     {
         if (options.performanceEnabled) return FormatCarPerformanceGap(options.performanceNormalized);
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);

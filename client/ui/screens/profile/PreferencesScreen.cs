@@ -466,7 +466,7 @@ public class PreferencesScreen : UIScreen
 
     private void OnRequestDataConfirmed() =>
         GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle,
-            Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)), Texts.Confirm,
+            AddPrivacyHint(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)), Texts.Confirm,
             OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
@@ -480,11 +480,11 @@ public class PreferencesScreen : UIScreen
     private void OnDeleteEmail() => Model.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
     private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle,
-        Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
+        AddPrivacyHint(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
-    private static string Both(string first) =>
+    private static string AddPrivacyHint(string first) =>
         $"{Localisation.GetTextOrKey(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     // ---- Opening other pages ----

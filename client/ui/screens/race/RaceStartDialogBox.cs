@@ -84,7 +84,7 @@ public class RaceStartDialogBox : UIDialogBox
             mastersTournamentTrackImage.Outline =
                 CircuitDetailsLookup.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
-        if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
+        if (Mode == GameModes.Event) Game.instance.eventManager.ShowEventName(eventObject);
         Open();
         UpdateCountdown();
     }

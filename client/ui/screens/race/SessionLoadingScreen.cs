@@ -128,7 +128,7 @@ public class SessionLoadingScreen : UIScreen
         else
             carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);
-        if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
+        if (mode == GameModes.Event) Game.instance.eventManager.ShowEventName(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
         title.SetLocalisedText(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
