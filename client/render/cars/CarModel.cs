@@ -36,6 +36,7 @@ public sealed class CarModel
         shadowPatch.Material = Soft;
         shadowPatch.CastsShadows = false;
         shadowPatch.IsVisibleInReflections = false;
+        if (AreCarsDrawn) FitShadowToBody(shadowPatch.Node.Transform);
         for (var i = 0; i < 4; i++)
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
@@ -75,10 +76,24 @@ public sealed class CarModel
         return driver;
     }
 
+    /// <summary>The size of the soft shadow's mesh, in metres, which fits the largest car.</summary>
+    private const float ShadowHalfWidth = 1.45f, ShadowHalfLength = 3.1f;
+
+    /// <summary>Makes the soft shadow a little longer and wider than the car.</summary>
+    private void FitShadowToBody(Transform shadow)
+    {
+        const float marginAtSides = 0.47f, marginAtEnds = 0.33f;
+        var body = CarMeshes.Body(Body, 2);
+        var halfWidth = Math.Max(body.Max.X, _wheelLayout.RearX + _wheelLayout.RearWidth / 2);
+        shadow.LocalPosition = new(0, 0, body.Centre.Z);
+        shadow.LocalScale = new((halfWidth + marginAtSides) / ShadowHalfWidth, 1,
+            ((body.Max.Z - body.Min.Z) / 2 + marginAtEnds) / ShadowHalfLength);
+    }
+
     private static readonly Lazy<Mesh> ShadowMesh = new(() =>
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 200) };
-        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), softEdgeWidth: 0);
+        builder.Mark(new(0, 0.014f, 0), new(ShadowHalfWidth, 0, 0), new(0, 0, ShadowHalfLength), softEdgeWidth: 0);
         return builder.Build("patch");
     });
 
