@@ -44,10 +44,11 @@ public static partial class CarMeshes
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.415f, 2.452f, 0.78f, 0.1f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
-        var lights = new SKColor(250, 250, 255);
-        foreach (var i in new[] { 0, 1, 2 })
-            car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f,
-                0.1f, isOnBothCarSides: true);
+        for (var i = 0; i < 3; i++)
+            foreach (var side in new[] { -1f, 1 })
+                car.UseLampLight(HeadlampColour).AddRotatedBox(
+                    new((0.67f + i * 0.055f) * side, 0.475f + i * 0.03f, -2.27f),
+                    new(0.016f, 0, 0), new(0, 0.03f, -0.014f), new(0, 0.05f, 0.09f));
         if (car.LevelOfDetail < 2)
         {
             car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothCarSides: true);
@@ -83,7 +84,7 @@ public static partial class CarMeshes
             car.AddRotatedBox(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isOnBothCarSides: true);
         }
-        car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f),
+        car.UseLampLight(HeadlampColour).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f),
             new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f),
             new(-0.02f, 0.01f, -0.02f));

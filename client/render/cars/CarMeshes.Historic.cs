@@ -32,7 +32,8 @@ public static partial class CarMeshes
         AddRollHoop(car, 0.96f, 0.5f);
         AddSuspension(car, "Sixties", 0.44f);
         if (car.LevelOfDetail < 2)
-            car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothCarSides: true);
+            car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothCarSides: true)
+                .AddBar(new(0.4f, 0.7f, -0.41f), new(0.28f, 0.62f, -0.38f), 0.01f, isOnBothCarSides: true);
     }
 
     /// <summary>A wedge with a flat nose, a tall airbox above an open engine, and a wing on a single post.</summary>
@@ -111,8 +112,16 @@ public static partial class CarMeshes
         });
     }
 
-    private static void AddWindscreen(CarMeshBuilder car, float y, float z) => car.UseGlass()
-        .AddRotatedBox(new(0, y, z), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
+    /// <summary>Adds a low windscreen that is bent round the front of the cockpit.</summary>
+    private static void AddWindscreen(CarMeshBuilder car, float y, float z)
+    {
+        var up = new Vector3(0, 0.06f, 0.045f);
+        var thickness = new Vector3(0, 0.002f, -0.004f);
+        car.UseGlass().AddRotatedBox(new(0, y, z), new(0.12f, 0, 0), up, thickness);
+        foreach (var side in new[] { -1f, 1 })
+            car.AddRotatedBox(new(0.175f * side, y - 0.01f, z + 0.05f), new(0.055f * side, -0.01f, 0.05f), up,
+                thickness);
+    }
 
     private static void AddRollHoop(CarMeshBuilder car, float y, float z) => car.UseMetal()
         .AddBar(new(0.17f, y - 0.36f, z), new(0.12f, y, z + 0.02f), 0.02f, isOnBothCarSides: true)

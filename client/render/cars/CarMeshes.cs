@@ -73,7 +73,7 @@ public static partial class CarMeshes
             return driver.Build($"{key}");
         })).Value;
 
-    private static readonly SKColor RearLampColour = new(214, 26, 26);
+    private static readonly SKColor HeadlampColour = new(250, 250, 255), RearLampColour = new(214, 26, 26);
 
     /// <summary>Adds the fins of a diffuser.</summary>
     private static void AddFins(CarMeshBuilder car, float y, float z, float halfWidth, int count)
@@ -117,7 +117,7 @@ public static partial class CarMeshes
         if (isNearCamera) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
         // Add the floor of the car.
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
-        car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
+        car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.55f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
         Vector3[] haloPoints =
             [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];

@@ -314,8 +314,8 @@ public static class LiveryTexturePainter
             ],
             "Endurance" =>
             [
-                (number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f),
-                (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.02f, 1.14f)
+                (number, -0.1f, 0.5f, 0.32f, 0.72f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f),
+                (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.1f, 1.22f)
             ],
             _ =>
             [
