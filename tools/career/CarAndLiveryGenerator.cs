@@ -16,7 +16,10 @@ public static class CarAndLiveryGenerator
         string Bundle,
         int[] Liveries,
         int Points = 0,
-        int Tokens = 0);
+        int Tokens = 0)
+    {
+        public bool IsElectric => Class.StartsWith("Electric", StringComparison.Ordinal);
+    }
 
     /// <summary>
     /// All cars in the order of the garage. The last two values are a number of race points and a price in tokens. The
@@ -27,11 +30,11 @@ public static class CarAndLiveryGenerator
         new(0, "Tern GP-1", "GrandPrix", "liveriesdata", [41, 39, 14, 86, 42]),
         new(5, "Bulwark 16", "Stock", "stockliverydata", [149, 150, 154, 159, 167], 750, 40),
         new(3, "Ardent GT", "GT", "liveriesdata", [1, 2, 3, 4, 5], 1500, 60),
-        new(2, "Vireo E1", "Electric", "feliverydata", [126, 127, 128, 129, 130], 3000, 90),
-        new(7, "Vireo E2", "Electric", "feliverydata", [131, 132, 133, 134, 135], 4500, 90),
+        new(2, "Vireo E1", "Electric1", "feliverydata", [126, 127, 128, 129, 130], 3000, 90),
+        new(7, "Vireo E2", "Electric2", "feliverydata", [131, 132, 133, 134, 135], 4500, 90),
         new(4, "Noctule X", "Concept", "conliverydata", [6, 7, 8, 9, 10], 6000, 120),
-        new(10, "Vireo E3", "Electric", "feliverydata", [136, 137, 138, 139, 140], 7500, 120),
-        new(11, "Vireo E4", "Electric", "feliverydata", [141, 142, 143, 144, 145], 9000, 120),
+        new(10, "Vireo E3", "Electric3", "feliverydata", [136, 137, 138, 139, 140], 7500, 120),
+        new(11, "Vireo E4", "Electric4", "feliverydata", [141, 142, 143, 144, 145], 9000, 120),
         new(1, "Longstride LS", "Endurance", "liveriesdata", [17, 23, 49, 53, 89]),
         new(6, "Merrow 83", "Eighties", "retroliverydata", [20, 21, 22, 24, 25]),
         new(8, "Merrow 71", "Seventies", "retroliverydata", [60, 61, 62, 63, 64]),
@@ -234,7 +237,7 @@ public static class CarAndLiveryGenerator
             Filter("OpenWheel", car => car.Class is "GrandPrix" or "Sixties" or "Seventies" or "Eighties", "OpenWheel"),
             Filter("GT", car => car.Class is "GT" or "Stock", "ClosedCars"),
             Filter("Endurance", car => car.Class is "Endurance" or "Concept", "EnduranceCars"),
-            Filter("FormulaE", car => car.Class == "Electric", "ElectricCars"),
+            Filter("FormulaE", car => car.IsElectric, "ElectricCars"),
         ];
         return asset;
 
@@ -279,7 +282,7 @@ public static class CarAndLiveryGenerator
     /// liveries of three cars. Each later series adds the liveries of one more car.
     /// </summary>
     public static int[] GetTeamLiveriesOfSeries(int series) =>
-        [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
+        [.. Cars.Where(car => !car.IsElectric).Take(3 + series).SelectMany(car => car.Liveries)];
 
     /// <summary>
     /// Creates a file with livery designs for each bundle. The files store colours as they look

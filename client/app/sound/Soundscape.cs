@@ -103,7 +103,7 @@ public sealed class Soundscape
         {
             "Endurance" => "endurance",
             "GT" => "gt",
-            "Electric" => "electric",
+            "Electric1" or "Electric2" or "Electric3" or "Electric4" => "electric",
             "Stock" => "stock",
             "Sixties" or "Seventies" or "Eighties" => "retro",
             "Concept" => "concept",

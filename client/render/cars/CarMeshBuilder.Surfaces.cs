@@ -37,7 +37,7 @@ internal sealed partial class CarMeshBuilder
             foreach (var (axleZ, radius) in wheelArches)
                 if (MathF.Abs(z - axleZ) <= radius + 1e-4f)
                     lowestY = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axleZ) * (z - axleZ)));
-            return lowestY > section[0].Y ? RaiseSill(section, lowestY) : section;
+            return lowestY > section[0].Y ? RaiseSill(section, lowestY, surface.Closed) : section;
         });
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < ringPositions.Count; row++)
@@ -86,11 +86,18 @@ internal sealed partial class CarMeshBuilder
     /// <summary>
     /// Raises the lower edge of a cross-section to this height, to make room for a wheel. The width stays the same.
     /// </summary>
-    private static Vector2[] RaiseSill(Vector2[] section, float height)
+    /// <param name="isHalfOfBody">
+    /// Whether the cross-section ends in the middle of the car. If not, it is that of a
+    /// fender, which has a lower edge on both sides of the wheel.
+    /// </param>
+    private static Vector2[] RaiseSill(Vector2[] section, float height, bool isHalfOfBody)
     {
         var raisedSection = (Vector2[])section.Clone();
         for (var i = 0; i < raisedSection.Length; i++)
-            raisedSection[i].Y = Math.Max(raisedSection[i].Y, height + 0.006f * i);
+        {
+            var pointsFromEdge = isHalfOfBody ? i : Math.Min(i, raisedSection.Length - 1 - i);
+            raisedSection[i].Y = Math.Max(raisedSection[i].Y, height + 0.006f * pointsFromEdge);
+        }
         return raisedSection;
     }
 
@@ -99,14 +106,16 @@ internal sealed partial class CarMeshBuilder
     {
         UseFixedColour(new(14, 14, 17), gloss: 0.1f);
         var steps = LevelOfDetail == 0 ? 12 : 6;
-        var outerX = surface.GetCrossSection(z, 1).Max(point => point.X) - 0.015f;
+        var section = surface.GetCrossSection(z, 1);
+        var outerX = section.Max(point => point.X) - 0.015f;
+        var innerX = Math.Max(outerX - 0.42f, section[^1].X + 0.015f);
         foreach (var side in new[] { -1f, 1 })
             for (var i = 0; i < steps; i++)
             {
                 var (a, b) = (At(i, outerX), At(i + 1, outerX));
-                var c = At(i + 1, outerX - 0.42f);
-                var d = At(i, outerX - 0.42f);
-                var middle = new Vector3((outerX - 0.42f) * side, radius - 0.04f, z);
+                var c = At(i + 1, innerX);
+                var d = At(i, innerX);
+                var middle = new Vector3(innerX * side, radius - 0.04f, z);
                 if (side > 0)
                 {
                     Builder.AddQuad(Point(a), Point(b), Point(c), Point(d));

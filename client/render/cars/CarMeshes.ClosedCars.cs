@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The bodies of cars with a closed cabin: prototypes, GT cars and stock cars.</summary>
 public static partial class CarMeshes
 {
-    private static void Endurance(CarMeshBuilder car, bool concept)
+    private static void BuildEnduranceBody(CarMeshBuilder car)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
         car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches, (z, column) =>
@@ -54,13 +54,48 @@ public static partial class CarMeshes
             car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothCarSides: true);
             car.UseCarbon().AddBar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, isOnBothCarSides: true);
         }
-        if (concept) return;
         car.Colour(1).AddWing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
         car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isOnBothCarSides: true);
         car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isOnBothCarSides: true);
         car.UseLiveryPaint()
             .AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
+    }
+
+    /// <summary>A smooth wedge below a bubble of glass, with lamps from side to side and a fin on each corner.</summary>
+    private static void BuildConceptBody(CarMeshBuilder car)
+    {
+        (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
+        car.AddBodySurface(new(CarBodyCrossSections.ConceptCar[0]), wheelArches, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.ConceptCar[1]), [], (z, column) =>
+        {
+            // A painted spine runs from the roof to the tail.
+            if (z > 1.5f || (z > 0.1f && column > 2))
+                car.UseLiveryPaint();
+            else
+                car.UseGlass();
+        });
+        car.UseCarbon().AddBox(0, 0.09f, -2.42f, 1.6f, 0.03f, 0.36f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
+        car.AddTail(new(CarBodyCrossSections.ConceptCar[0]),
+            [(-0.1f, -0.3f), (0, 0.02f), (0.4f, 0.08f), (0.62f, 0.05f), (0.74f, 0.05f), (1, 0.06f), (1, 0)],
+            [0, 0.5f, 0.8f, 1], (row, _) =>
+            {
+                if (row is 0 or 2)
+                    car.UseCarbon();
+                else if (row == 3)
+                    car.UseLampLight(RearLampColour);
+                else
+                    car.UseLiveryPaint();
+            });
+        AddFins(car, 0.15f, 2.34f, 0.62f, 7);
+        car.Colour(1).Panel(0.84f, 0.02f, (1.75f, 0.78f), (2.3f, 1), (2.56f, 1.02f), (2.4f, 0.72f));
+        car.UseLampLight(HeadlampColour).AddBox(0, 0.35f, -2.5f, 1.2f, 0.025f, 0.04f)
+            .AddRotatedBox(new(0.74f, 0.36f, -2.45f), new(0.13f, 0, 0.05f), new(0, 0.012f, 0), new(0, 0, 0.02f));
+        car.AddRotatedBox(new(-0.74f, 0.36f, -2.45f), new(-0.13f, 0, 0.05f), new(0, 0.012f, 0), new(0, 0, 0.02f));
+        if (car.LevelOfDetail > 1) return;
+        car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.37f, 2.51f, 0.3f, 0.1f);
+        car.Colour(2).AddBox(0.92f, 0.78f, -0.62f, 0.16f, 0.05f, 0.07f, isOnBothCarSides: true);
+        car.UseCarbon().AddBar(new(0.88f, 0.77f, -0.62f), new(0.68f, 0.66f, -0.6f), 0.012f, isOnBothCarSides: true);
     }
 
     private static void BuildGtBody(CarMeshBuilder car)

@@ -23,9 +23,13 @@ public static partial class CarMeshes
 {
     public static WheelLayout GetWheelLayout(string body) => body switch
     {
-        "Endurance" or "Concept" => new(-1.5f, 1.6f, 0.80f, 0.80f, 0.355f, 0.31f, 0.33f, 12),
+        "Endurance" => new(-1.5f, 1.6f, 0.80f, 0.80f, 0.355f, 0.31f, 0.33f, 12),
+        "Concept" => new(-1.5f, 1.6f, 0.80f, 0.80f, 0.355f, 0.31f, 0.33f, 7),
         "GT" => new(-1.36f, 1.32f, 0.845f, 0.845f, 0.345f, 0.29f, 0.31f, 10),
-        "Electric" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 5),
+        "Electric1" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 10),
+        "Electric2" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 5),
+        "Electric3" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 3),
+        "Electric4" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 0),
         "Stock" => new(-1.42f, 1.4f, 0.835f, 0.835f, 0.36f, 0.30f, 0.30f, 5),
         "Sixties" => new(-1.22f, 1.18f, 0.72f, 0.73f, 0.33f, 0.22f, 0.34f, 5),
         "Seventies" => new(-1.32f, 1.26f, 0.74f, 0.72f, 0.335f, 0.25f, 0.42f, 4),

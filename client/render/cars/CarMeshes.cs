@@ -6,7 +6,10 @@ using SkiaSharp;
 public static partial class CarMeshes
 {
     public static readonly string[] CarBodyTypes =
-        ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Sixties", "Seventies", "Eighties", "Concept"];
+    [
+        "GrandPrix", "Endurance", "GT", "Electric1", "Electric2", "Electric3", "Electric4", "Stock", "Sixties",
+        "Seventies", "Eighties", "Concept"
+    ];
 
     private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> BodyMeshes = [];
 
@@ -21,8 +24,11 @@ public static partial class CarMeshes
         var car = new CarMeshBuilder(level);
         switch (body)
         {
-            case "Endurance" or "Concept":
-                Endurance(car, body == "Concept");
+            case "Endurance":
+                BuildEnduranceBody(car);
+                break;
+            case "Concept":
+                BuildConceptBody(car);
                 break;
             case "GT":
                 BuildGtBody(car);
@@ -30,8 +36,17 @@ public static partial class CarMeshes
             case "Stock":
                 BuildStockCarBody(car);
                 break;
-            case "Electric":
-                BuildElectricCarBody(car);
+            case "Electric1":
+                BuildFirstElectricCarBody(car);
+                break;
+            case "Electric2":
+                BuildSecondElectricCarBody(car);
+                break;
+            case "Electric3":
+                BuildThirdElectricCarBody(car);
+                break;
+            case "Electric4":
+                BuildFourthElectricCarBody(car);
                 break;
             case "Sixties":
                 BuildSixtiesCarBody(car);
@@ -53,7 +68,7 @@ public static partial class CarMeshes
     public static Mesh? Driver(string body, int level) => body switch
     {
         "GrandPrix" => Driver(body, level, 0.705f, 0.04f),
-        "Electric" => Driver(body, level, 0.74f, 0.02f),
+        "Electric1" or "Electric2" or "Electric3" or "Electric4" => Driver(body, level, 0.74f, 0.02f),
         "Sixties" => Driver(body, level, 0.78f, 0.1f),
         "Seventies" => Driver(body, level, 0.75f, 0.04f),
         "Eighties" => Driver(body, level, 0.74f, 0.02f),

@@ -295,11 +295,31 @@ public static class LiveryTexturePainter
         var number = $"{carPaint.Number}";
         return body switch
         {
-            "GrandPrix" or "Electric" =>
+            "GrandPrix" =>
             [
                 (carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f),
                 (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f),
                 (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)
+            ],
+            "Electric1" =>
+            [
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, -0.12f, 0.74f, 0.6f, 0.748f),
+                (carPaint.SecondarySponsor, 1.98f, 2.42f, 1.16f, 1.28f)
+            ],
+            "Electric2" =>
+            [
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, 0.1f, 0.88f, 0.6f, 0.715f),
+                (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f), (number, 0.48f, 0.78f, 1.5f, 1.75f)
+            ],
+            "Electric3" =>
+            [
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, 0.1f, 1.02f, 0.78f, 0.94f),
+                (carPaint.SecondarySponsor, 0.5f, 1.02f, 1.48f, 1.58f), (number, 1.4f, 1.8f, 0.88f, 1.12f)
+            ],
+            "Electric4" =>
+            [
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, -0.45f, 0.6f, 0.86f, 1.08f),
+                (carPaint.SecondarySponsor, 0.5f, 1.02f, 1.4f, 1.5f), (number, 1.98f, 2.34f, 0.36f, 0.62f)
             ],
             "Sixties" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
             "Seventies" =>
@@ -312,7 +332,7 @@ public static class LiveryTexturePainter
                 (number, -0.76f, -0.5f, 0.31f, 0.57f), (carPaint.Sponsor, -0.42f, 0.74f, 0.31f, 0.57f),
                 (carPaint.SecondarySponsor, 1.88f, 2.4f, 1.2f, 1.4f)
             ],
-            "Endurance" =>
+            "Endurance" or "Concept" =>
             [
                 (number, -0.1f, 0.5f, 0.32f, 0.72f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f),
                 (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.1f, 1.22f)

@@ -278,7 +278,7 @@ public static class CarAppearanceLookup
             "GT" => Texts.CarKindGT,
             "Stock" => Texts.CarKindStock,
             "Endurance" => Texts.CarKindEndurance,
-            "Electric" => Texts.CarKindElectric,
+            "Electric1" or "Electric2" or "Electric3" or "Electric4" => Texts.CarKindElectric,
             "Sixties" or "Seventies" or "Eighties" => Texts.CarKindRetro,
             "Concept" => Texts.CarKindConcept,
             _ => Texts.CarKindGrandPrix,

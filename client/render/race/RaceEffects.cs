@@ -29,7 +29,7 @@ public sealed class RaceEffects : Component
     /// <summary>
     /// Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.
     /// </summary>
-    public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
+    public static bool HasHeadlamps(string body) => body is "Endurance" or "Concept" or "GT" or "Stock";
 
     protected override void OnCreate()
     {
