@@ -84,7 +84,6 @@ public class CarViewImage : UIElement
         if (on && mLiveryData is { } livery)
         {
             flatDrawing.Livery = CarAppearanceLookup.GetLiveryLook(livery);
-            flatDrawing.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
             flatDrawing.Sponsor = CarAppearanceLookup.Sponsor(livery);
             flatDrawing.Number = number;
         }
@@ -244,7 +243,8 @@ public static class CarAppearanceLookup
     public static LiveryLook GetLiveryLook(LiveryPropertiesEntry? livery)
     {
         var liveryColours = CarRenderManager.instance.GetPaint(livery);
-        return new(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary, Theme.DarkerNavy);
+        return new(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary, Theme.DarkerNavy)
+            { Body = CarRenderManager.instance.GetCarBodyType(livery) };
     }
 
     /// <summary>
@@ -256,21 +256,6 @@ public static class CarAppearanceLookup
             || livery.ID == Game.instance.player.team.GetLiveryData()?.ID)
             ? CarRenderManager.SignedSponsorName
             : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
-
-    /// <summary>
-    /// The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a
-    /// prototype, and 3 to 5 for open wheels in the style of the sixties, seventies and eighties.
-    /// </summary>
-    public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) =>
-        CarRenderManager.instance.GetCarBodyType(livery) switch
-        {
-            "GT" or "Stock" => 1,
-            "Endurance" => 2,
-            "Sixties" => 3,
-            "Seventies" => 4,
-            "Eighties" => 5,
-            _ => 0,
-        };
 
     public static string GetCarKindText(VehicleData vehicle) =>
         vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch

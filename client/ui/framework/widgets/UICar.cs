@@ -9,15 +9,18 @@ public class UICar : UIWidget
 
     protected override void Layout(UIBuilder ui) => ui.Put("Car", out carImage).Fill();
 
-    public void SetCar(Series series) => carImage.Series = (int)series;
+    public void SetCar(Series series) => carImage.Livery = carImage.Livery with
+    {
+        Body = series switch { Series.GTSeries => "GT", Series.EnduranceSeries => "Endurance", _ => "GrandPrix" }
+    };
 
     public void SetupTeamColor(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim) =>
-        carImage.Livery = new(primary, secondary, tertiary, trim);
+        carImage.Livery = new(primary, secondary, tertiary, trim) { Body = carImage.Livery.Body };
 
     public void SetupForTeam(Team team)
     {
-        SetCar(Series.SingleSeaterSeries);
         carImage.Livery = TeamBadgesAndColours.LiveryOf(team);
+        SetCar(Series.SingleSeaterSeries);
     }
 
     public void TurnSponsorsObjectsOff() => carImage.ShowsSponsors = false;

@@ -6,12 +6,17 @@ using SkiaSharp;
 /// </summary>
 public readonly record struct LiverySponsorRect(SKRect Bounds, SKColor BackgroundColour)
 {
-    public static LiverySponsorRect On(in LiveryLook livery, int series) => series switch
+    public static LiverySponsorRect On(in LiveryLook livery) => livery.Body switch
     {
-        1 => new(new(204, 70, 276, 88), livery.Primary),
-        2 => new(new(202, 70, 282, 86), livery.Primary),
-        _ => new(new(136, 74, 220, 94), Theme.Mix(livery.Primary, Theme.DarkestNavy, .35f)),
+        "GT" or "Stock" => new(new(204, 70, 276, 88), livery.Primary),
+        "Endurance" or "Concept" => new(new(202, 70, 282, 86), livery.Primary),
+        "Electric1" or "Electric3" => new(new(150, 80, 226, 97), GetSidepodColour(livery)),
+        "Electric4" => new(new(172, 77, 246, 97), GetSidepodColour(livery)),
+        _ => new(new(136, 74, 220, 94), GetSidepodColour(livery)),
     };
+
+    public static SKColor GetSidepodColour(in LiveryLook livery) =>
+        Theme.Mix(livery.Primary, Theme.DarkestNavy, .35f);
 
     /// <summary>Writes the sponsor's name as large as fits.</summary>
     public void DrawSponsorName(SKCanvas canvas, string sponsorName)

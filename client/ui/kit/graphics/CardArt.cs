@@ -1,12 +1,5 @@
 using SkiaSharp;
 
-/// <summary>The four colours of a car.</summary>
-public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKColor Tertiary, SKColor Trim)
-{
-    public static readonly LiveryLook Default = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"),
-        Theme.FromHex("FF7A33"), Theme.FromHex("16181F"));
-}
-
 /// <summary>A picture of a prize, such as stacks of money, crates or tokens, in front of a light background.</summary>
 public sealed class PrizePicture : CachedGraphic
 {
@@ -136,8 +129,6 @@ public sealed class CarPicture : CachedGraphic
 {
     public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } = LiveryLook.Default;
 
-    /// <summary>The kind of car: 0 open-wheel, 1 GT, 2 endurance.</summary>
-    public int Series { get; set => SetAndInvalidate(ref field, value); }
     public int Number { get; set => SetAndInvalidate(ref field, value); } = 1;
     public string Sponsor { get; set => SetAndInvalidate(ref field, value); } = "";
 
@@ -153,7 +144,6 @@ public sealed class CarPicture : CachedGraphic
     {
         Livery = TeamBadgesAndColours.LiveryOf(team);
         Number = number;
-        Series = CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData());
     }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -161,8 +151,8 @@ public sealed class CarPicture : CachedGraphic
         var scale = Math.Min(box.Width / 400, box.Height / 120);
         canvas.Translate(box.MidX - 200 * scale, box.MidY - 60 * scale);
         canvas.Scale(scale);
-        CarArt.Draw(canvas, Livery, Series, ShowsSponsors ? Number : 0, hasDriver: HasDriver);
-        if (ShowsSponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery, Series).DrawSponsorName(canvas, Sponsor);
+        CarArt.Draw(canvas, Livery, ShowsSponsors ? Number : 0, hasDriver: HasDriver);
+        if (ShowsSponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery).DrawSponsorName(canvas, Sponsor);
     }
 }
 
@@ -177,13 +167,11 @@ public sealed class RacePicture : CachedGraphic
 
     public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } =
         new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy);
-    public int Series { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float DarkAreaHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (
-        CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => Livery = CarAppearanceLookup.GetLiveryLook(livery);
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -196,9 +184,11 @@ public sealed class RacePicture : CachedGraphic
         SkyArt.DrawBackdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
         TitleScreenArt.DrawRoadLightStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
         var roadY = box.Height * horizon - 62 * scale;
-        CarArt.Race(canvas, box.MidX - 430 * scale, roadY - 12 * scale, .62f * scale, RivalLiveries[1], 8, Series);
-        CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
-        CarArt.Race(canvas, box.MidX + 20 * scale, roadY + 18 * scale, .96f * scale, Livery, 1, Series);
+        CarArt.Race(canvas, box.MidX - 430 * scale, roadY - 12 * scale, .62f * scale,
+            RivalLiveries[1] with { Body = Livery.Body }, 8);
+        CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0] with { Body = Livery.Body },
+            11);
+        CarArt.Race(canvas, box.MidX + 20 * scale, roadY + 18 * scale, .96f * scale, Livery, 1);
         canvas.Restore();
         SkyArt.FadeIntoPanel(canvas, box, DarkAreaHeight + 40, Theme.DarkNavy);
     }
@@ -210,8 +200,7 @@ public sealed class BackgroundCarPicture : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearanceLookup.GetLiveryLook(livery), 1,
-            CarAppearanceLookup.GetBodyShapeIndex(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearanceLookup.GetLiveryLook(livery), 1);
     }
 }
 

@@ -63,7 +63,6 @@ public class CarShowcase : CarRenderWidget
         if (livery == null) return;
         if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
         car.Livery = CarAppearanceLookup.GetLiveryLook(livery);
-        car.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
         car.Sponsor = CarAppearanceLookup.Sponsor(livery);
         _studio.Livery = car.Livery;
     }

@@ -197,10 +197,7 @@ public partial class HomeScreen : UIScreen
     private void ShowCar()
     {
         if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery)
-        {
             carImage.Livery = CarAppearanceLookup.GetLiveryLook(playerLivery);
-            carImage.Series = CarAppearanceLookup.GetBodyShapeIndex(playerLivery);
-        }
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));

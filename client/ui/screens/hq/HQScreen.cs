@@ -78,7 +78,6 @@ public class HQScreen : UIScreen
         {
             picture.Level = PlayersHeadquarters.hqLevel;
             picture.Livery = CarAppearanceLookup.GetLiveryLook(livery);
-            picture.Series = CarAppearanceLookup.GetBodyShapeIndex(livery);
         }
         avalibleEngineers.Text =
             $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";

@@ -9,12 +9,9 @@ public sealed class HeadquartersGraphic : CachedGraphic
         LitWindowColour = Theme.FromHex("FFD08A");
 
     public int Level { get; set => SetAndInvalidate(ref field, value); } = 1;
-    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); }
 
-    /// <summary>
-    /// The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.
-    /// </summary>
-    public int Series { get; set => SetAndInvalidate(ref field, value); }
+    /// <summary>The car in the factory's doorway.</summary>
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>
     /// Draws the factory at a width of 480 and scales it to the
@@ -136,7 +133,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
         canvas.Save();
         canvas.Translate(gate.Left + 8, groundY - 44);
         canvas.Scale(.33f);
-        CarArt.Draw(canvas, Livery, Series, 0);
+        CarArt.Draw(canvas, Livery, 0);
         canvas.Restore();
     }
 

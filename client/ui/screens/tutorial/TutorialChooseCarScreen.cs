@@ -134,7 +134,7 @@ public class TutorialChooseCarScreen : UIScreen
             canvas.Fill(stripe, liveryLook.Tertiary);
             canvas.Translate(1, 35);
             canvas.Scale(.245f);
-            CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShapeIndex(livery), 0);
+            CarArt.Draw(canvas, liveryLook, 0);
             canvas.Restore();
         });
 
