@@ -21,7 +21,7 @@ public sealed class ScreenshotCommand : IStudioCommand
         race:4                     a race on circuit 4. Add corner, grid, stands, start, pits, above or tour, and rain, day, dusk,
                                    night or layout2, as in race:4:corner:rain
         circuits                   all circuits, from the stands, at the car and from above
-        cars                       all classes of cars, from the front and the back
+        cars                       all classes of cars, from the front and the back, and their flat drawings
         livery:41                  a car in this livery on a transparent background, and its shadow in FILE_shadow.png
         icon                       the game's icon for the Windows program, as FILE.ico
         """;

@@ -97,8 +97,8 @@ public static class RacePictureSaver
     }
 
     /// <summary>
-    /// Draws each class of car three times: from the front in a showroom,
-    /// and from behind by day and by night, as in a race.
+    /// Draws each class of car four times: from the front in a showroom, from behind
+    /// by day and by night, as in a race, and as the flat drawing from the side.
     /// </summary>
     private static void Cars(GameWindow window, string file)
     {
@@ -108,20 +108,19 @@ public static class RacePictureSaver
             (Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20),
             (Atmosphere.Night, 170, 10.3f, 2.6f, 20)
         ];
-        using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.CarBodyTypes.Length);
+        using var sheet = new SKBitmap(width * (views.Length + 1), height * CarMeshes.CarBodyTypes.Length);
         using var canvas = new SKCanvas(sheet);
+        canvas.Clear(Theme.DarkControlTopColour);
         var liveryTextures = new LiveryTextureCache();
         for (var i = 0; i < CarMeshes.CarBodyTypes.Length; i++)
         {
             var root = new Node("Studio", null);
             var rivalTeam = Career.BuiltInTeams.All[(i + 1) % 10];
             var carModel = new CarModel(root, CarMeshes.CarBodyTypes[i]);
-            carModel.SetLivery(
-                liveryTextures.Get(
-                    new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length],
-                        SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour),
-                        SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i)),
-                    carModel.Body, 2048), PaintFinish.Gloss);
+            var paint = new CarPaint(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length],
+                SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour),
+                SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i));
+            carModel.SetLivery(liveryTextures.Get(paint, carModel.Body, 2048), PaintFinish.Gloss);
             carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
@@ -143,6 +142,13 @@ public static class RacePictureSaver
             }
             camera.Target.Dispose();
             root.Destroy();
+
+            canvas.Save();
+            canvas.Translate(views.Length * width + (width - 400) / 2, i * height + (height - 120) / 2);
+            CarArt.Draw(canvas,
+                new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.DarkerNavy) { Body = carModel.Body },
+                paint.Number);
+            canvas.Restore();
         }
         StandaloneUserInterface.SaveImage(SKImage.FromBitmap(sheet), file);
     }
