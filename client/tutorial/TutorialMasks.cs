@@ -170,6 +170,10 @@ public class TutorialButtonMask : TutorialMask
     public override void Show()
     {
         base.Show();
+        // Enter presses the control, because there is no other one to choose, but not if it costs something.
+        fakeButton.EnterKeyRole = ButtonTarget?.buttonToPress is { EnterKeyRole: EnterKeyRole.Ignored }
+            ? EnterKeyRole.Ignored
+            : EnterKeyRole.Main;
         Run(PlayAnimation());
         ButtonTarget?.OnTutorialEnabled(true);
     }
