@@ -122,6 +122,8 @@ public sealed class TextInput : Control
     private int FindIndexAt(PointerEvent pointer)
     {
         var x = _typedTextLabel!.Node.Rect.ToLocal(pointer.Position).X;
+        // Left of the field, a drag reaches the text that is scrolled out of view.
+        if (x < 0 && _firstVisibleIndex > 0) return _firstVisibleIndex - 1;
         using var font = Fonts.CreateFont(_typedTextLabel.Style);
         return _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex),
             Math.Max(0, x + _typedTextLabel.Style.Size / 4));

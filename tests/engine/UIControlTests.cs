@@ -366,6 +366,14 @@ public class UIControlTests : IDisposable
         _world.RunFrame();
         Assert.Equal("four", field.Text);
 
+        // A drag beyond the left edge also selects text that is scrolled out of view.
+        field.Text = new string('W', 50);
+        _world.TapKey(Key.End);
+        _world.DragPointer(395, 24, -380, 24, frameCount: 80);
+        _world.Type("four");
+        _world.RunFrame();
+        Assert.Equal("four", field.Text);
+
         field.HasFixedCaret = true;
         _world.Click(8, 24);
         _world.Type("teen");
