@@ -119,6 +119,8 @@ internal sealed class InputState(World world)
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
     private double _clickTime = -SecondsUntilNewControlClickable;
+    private Control? _keyPressedControl;
+    private double _keyPressTime = -SecondsUntilNewControlClickable;
     private bool _isDragging;
 
     /// <summary>
@@ -208,7 +210,7 @@ internal sealed class InputState(World world)
                 break;
             case EventKind.Type:
                 if (!string.IsNullOrWhiteSpace(next.Text)) FocusTextFieldIfOnlyOne();
-                UncoveredFocusedControl?.Type(next.Text!);
+                OperableFocusedControl?.Type(next.Text!);
                 break;
             case EventKind.KeyDown:
                 HandleKeyDown(next.Key);
@@ -224,11 +226,11 @@ internal sealed class InputState(World world)
     private bool _shouldIgnoreEscape;
 
     /// <summary>
-    /// The control with the focus. Null if the player couldn't click it
-    /// either, because a dialog has opened over it: then keys aren't meant for it.
+    /// The control with the focus. Null if a click couldn't operate it either, because
+    /// it is disabled or a dialog has opened over it: then keys aren't meant for it.
     /// </summary>
-    private Control? UncoveredFocusedControl =>
-        FocusedControl is { } control && world.CanClick(control.Node) ? control : null;
+    private Control? OperableFocusedControl =>
+        FocusedControl is { AcceptsInput: true } control && world.CanClick(control.Node) ? control : null;
 
     private void HandleKeyDown(Key key)
     {
@@ -237,7 +239,7 @@ internal sealed class InputState(World world)
         if (isRepeated && key is Key.Tab or Key.Enter or Key.Space) return;
         if (!isRepeated) NewlyPressedKeys.Add(key);
         if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
-        var focusedControl = UncoveredFocusedControl;
+        var focusedControl = OperableFocusedControl;
         if (key == Key.Tab)
             FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && focusedControl is TextInput)
@@ -249,7 +251,11 @@ internal sealed class InputState(World world)
         else if (focusedControl is TextInput or Slider)
             focusedControl.Key(key);
         else if (key is Key.Enter or Key.Space && focusedControl != null)
-            PressUnlessNew(focusedControl);
+        {
+            // Enter chooses an answer, and pressed again confirms it, instead of taking the choice back.
+            var isChosenAnswer = focusedControl is Toggle { On: true, Group: not null };
+            PressUnlessNew((key == Key.Enter && isChosenAnswer ? FindOnlyAnswer() : null) ?? focusedControl);
+        }
         else if (key == Key.Enter && FindOnlyAnswer() is { } button)
             PressUnlessNew(button);
         else if (key is Key.PageUp or Key.PageDown or Key.Home or Key.End && FindListForKeys() is { } list)
@@ -261,12 +267,19 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Presses a control for a key, unless it has only just appeared: the player hasn't noticed it yet, and the second
-    /// half of a double press could pay for something.
+    /// Presses a control for a key. Ignores the key if the control has only just appeared, or if another one was pressed
+    /// a moment ago: the player hasn't noticed the change yet, and the second half of a double press could pay for
+    /// something.
     /// </summary>
     private void PressUnlessNew(Control control)
     {
-        if (VisibleTime - control.AppearanceTime >= SecondsUntilNewControlClickable) control.HandlePlayerPress();
+        var isSecondHalfOfDoublePress = control != _keyPressedControl && IsRecent(_keyPressTime);
+        if (isSecondHalfOfDoublePress || IsRecent(control.AppearanceTime)) return;
+        _keyPressedControl = control;
+        _keyPressTime = VisibleTime;
+        control.HandlePlayerPress();
+
+        bool IsRecent(double time) => VisibleTime - time < SecondsUntilNewControlClickable;
     }
 
     /// <summary>
@@ -275,7 +288,7 @@ internal sealed class InputState(World world)
     /// </summary>
     private ScrollView? FindListForKeys()
     {
-        if (UncoveredFocusedControl is { } control && FindScrollView(control) is { CanScroll: true } focusedList)
+        if (OperableFocusedControl is { } control && FindScrollView(control) is { CanScroll: true } focusedList)
             return focusedList;
         if (world.Canvases.FindTouchedNode(Position)?.FindInSelfOrAncestors<ScrollView>() is
             { CanScroll: true } hoveredList)
@@ -452,7 +465,7 @@ internal sealed class InputState(World world)
     /// </summary>
     private void FocusTextFieldIfOnlyOne()
     {
-        if (UncoveredFocusedControl != null) return;
+        if (OperableFocusedControl != null) return;
         var fields = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot)
             .SelectMany(canvas => canvas.Node.GetAllBelow<TextInput>(shouldIncludeInactive: false))
             .Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();
@@ -474,6 +487,8 @@ internal sealed class InputState(World world)
         if (index < 0 && back) index = 0;
         var next = controls[(index + (back ? -1 : 1) + controls.Count) % controls.Count];
         SetFocus(next);
+        // The player has chosen the next control himself, so it may be pressed at once.
+        _keyPressTime = -SecondsUntilNewControlClickable;
         if (next is TextInput { HasFixedCaret: false } field) field.SelectAll();
         FindScrollView(next)?.Show(next.Node);
     }

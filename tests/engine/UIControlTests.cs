@@ -411,6 +411,47 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Enter_confirms_an_answer_that_is_already_chosen()
+    {
+        var (screen, isConfirmed) = (CreateScreen(), false);
+        var answer = AddControl<Toggle>(screen, 0, 0);
+        answer.Group = screen.Add<ToggleGroup>();
+        answer.Group.CanAllBeOff = true;
+        var confirm = AddControl<Button>(screen, 100, 0);
+        confirm.EnterKeyRole = EnterKeyRole.Main;
+        confirm.Clicked.Add(() => isConfirmed = true);
+        Input.FocusedControl = answer;
+        for (var i = 0; i < 2; i++)
+        {
+            _world.RunFrames(10);
+            Assert.False(isConfirmed);
+            _world.TapKey(Key.Enter);
+            Assert.True(answer.On);
+        }
+        Assert.True(isConfirmed);
+    }
+
+    [Fact]
+    public void Pressing_Enter_twice_does_not_also_press_the_button_below_a_dialog()
+    {
+        var clickCount = 0;
+        var button = AddControl<Button>(CreateScreen(), 0, 0);
+        button.Clicked.Add(() => clickCount++);
+        Input.FocusedControl = button;
+        var dialog = AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
+        var okay = AddControl<Button>(dialog.Node, 0, 0);
+        okay.EnterKeyRole = EnterKeyRole.Main;
+        okay.Clicked.Add(() => dialog.Node.SetActive(false));
+        _world.RunFrames(10);
+        _world.TapKey(Key.Enter);
+        _world.TapKey(Key.Enter);
+        Assert.Equal((false, 0), (dialog.Node.Active, clickCount));
+        _world.RunFrames(10);
+        _world.TapKey(Key.Enter);
+        Assert.Equal(1, clickCount);
+    }
+
+    [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
         var page = CreateScreen();
