@@ -119,7 +119,7 @@ internal sealed class InputState(World world)
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
     private double _clickTime = -SecondsUntilNewControlClickable;
-    private Control? _keyPressedControl;
+    private Control? _lastFocusedControl, _keyPressedControl;
     private double _keyPressTime = -SecondsUntilNewControlClickable;
     private bool _isDragging;
 
@@ -236,7 +236,7 @@ internal sealed class InputState(World world)
     {
         var isRepeated = !Keys.Add(key);
         // While one of these keys is held, it only acts once, because another page may have opened meanwhile.
-        if (isRepeated && key is Key.Tab or Key.Enter or Key.Space) return;
+        if (isRepeated && key is Key.Enter or Key.Space) return;
         if (!isRepeated) NewlyPressedKeys.Add(key);
         if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
         var focusedControl = OperableFocusedControl;
@@ -452,6 +452,7 @@ internal sealed class InputState(World world)
         if (FocusedControl == control) return;
         var previousControl = FocusedControl;
         FocusedControl = control;
+        _lastFocusedControl = control ?? previousControl;
         previousControl?.VisualState.Set(focus: false);
         (previousControl as TextInput)?.OnFocusChanged(false);
         if (FocusedControl != control || control == null) return;
@@ -481,11 +482,15 @@ internal sealed class InputState(World world)
     /// <param name="back">Whether to move to the previous control instead, as Shift and Tab do.</param>
     private void FocusNext(bool back)
     {
-        var controls = FindReachableControls();
+        // If the control that the player pressed is now disabled or hidden, such as an answer
+        // during a race, he continues from its place, and not from the beginning of the page.
+        var start = FocusedControl ?? (_lastFocusedControl is { Running: false } hidden ? hidden : null);
+        var controls = FindReachableControls(start);
         if (controls.Count == 0) return;
-        var index = FocusedControl == null ? -1 : controls.IndexOf(FocusedControl);
+        var index = start == null ? -1 : controls.IndexOf(start);
         if (index < 0 && back) index = 0;
         var next = controls[(index + (back ? -1 : 1) + controls.Count) % controls.Count];
+        if (next == start) return;
         SetFocus(next);
         // The player has chosen the next control himself, so it may be pressed at once.
         _keyPressTime = -SecondsUntilNewControlClickable;
@@ -493,18 +498,21 @@ internal sealed class InputState(World world)
         FindScrollView(next)?.Show(next.Node);
     }
 
-    private List<Control> FindReachableControls()
+    /// <summary>Lists the controls that the Tab key reaches, in this order.</summary>
+    /// <param name="extraControl">A control to list even if it can't be reached; null if there is none.</param>
+    private List<Control> FindReachableControls(Control? extraControl = null)
     {
         var controls = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot).Reverse()
-            .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false))
-            .Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
+            .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: extraControl != null))
+            .Where(control => control == extraControl || (control.AcceptsInput && control is not Scrollbar))
+            .OrderBy(control => control.IsLastInTabOrder).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
         // The Tab key also reaches controls that can't be clicked because they are scrolled out of view. But if no
         // control in a list can be clicked, something else covers the list, such as a dialog, and Tab skips all of it.
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
-        controls.RemoveAll(control =>
-            !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
+        controls.RemoveAll(control => control != extraControl && !open.Contains(control)
+            && !(FindScrollView(control) is { } list && lists.Contains(list)));
         return controls;
     }
 

@@ -106,6 +106,12 @@ public abstract class Control : PointerTarget
     /// </summary>
     public bool AppearsByItself { get; set; }
 
+    /// <summary>
+    /// Whether the Tab key reaches the control only after all others. For the
+    /// button that completes a page, and for what is beside more important controls.
+    /// </summary>
+    public bool IsLastInTabOrder { get; set; }
+
     /// <summary>When the control was last shown, as <see cref="InputState.VisibleTime"/>.</summary>
     internal double AppearanceTime { get; private set; }
 

@@ -452,6 +452,24 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Tab_moves_on_while_held_and_from_a_button_that_was_disabled_or_hidden()
+    {
+        var screen = CreateScreen();
+        var buttons = Enumerable.Range(0, 4).Select(i => AddControl<Button>(screen, 100 * i, 0)).ToArray();
+        buttons[0].IsLastInTabOrder = true;
+        _world.PressKey(Key.Tab);
+        _world.PressKey(Key.Tab);
+        _world.RunFrame();
+        Assert.Equal(buttons[2], Input.FocusedControl);
+        buttons[2].Interactable = false;
+        _world.TapKey(Key.Tab);
+        Assert.Equal(buttons[3], Input.FocusedControl);
+        buttons[3].Node.SetActive(false);
+        _world.TapKey(Key.Tab);
+        Assert.Equal(buttons[0], Input.FocusedControl);
+    }
+
+    [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
         var page = CreateScreen();

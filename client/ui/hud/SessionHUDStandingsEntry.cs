@@ -111,6 +111,8 @@ public class SessionHUDStandingsEntry : UIElement
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         followButton = ui.Node.Add<Button>();
+        // Otherwise, the player would have to press Tab twenty times before he could give an order.
+        followButton.IsLastInTabOrder = true;
         followButton.Clicked.Add(() =>
         {
             mLastVehicle?.FollowWithCamera();

@@ -16,6 +16,7 @@ public abstract class UIWalletBox : UIElement
     {
         var button = ui.Node.Add<Button>();
         button.EnterKeyRole = EnterKeyRole.Ignored;
+        button.IsLastInTabOrder = true;
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
         row.PaddingLeft = 13;

@@ -178,6 +178,7 @@ public class UITopBar : UIBarBase
             footer.MainButton(out raceButton, "").MinSize(220).Hidden();
             footer.MainButton(out continueButton, "").MinSize(220).GetLabel(out continueButtonText);
         }, 24, Align.End, name: "Foot").BottomRight(24, 16, 700, 56);
+        raceButtonWithCost.IsLastInTabOrder = raceButton.IsLastInTabOrder = continueButton.IsLastInTabOrder = true;
     }
 
     // ---- Life cycle ----
