@@ -110,6 +110,7 @@ public class SessionHUDStandingsEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
+        ui.ControlHighlight();
         followButton = ui.Node.Add<Button>();
         // Otherwise, the player would have to press Tab twenty times before he could give an order.
         followButton.IsLastInTabOrder = true;

@@ -108,6 +108,15 @@ public sealed partial class UIBuilder
         return element;
     }
 
+    /// <summary>
+    /// Shows whether a control is hovered or has the keyboard focus, if its background doesn't show that.
+    /// </summary>
+    public void ControlHighlight()
+    {
+        Put<ButtonGraphic>("Highlight", out var highlight).Fill(5, 5, 5, 5).IgnoreLayout();
+        highlight.Kind = ButtonKind.Borderless;
+    }
+
     // ---- Tabs and other choices ----
 
     /// <summary>A row of tabs. Exactly one of them is selected.</summary>

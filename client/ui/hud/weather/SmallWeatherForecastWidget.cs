@@ -33,6 +33,7 @@ public class SmallWeatherForecastWidget : UIElement
         row.ShouldFitContentWidth = true;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
+        ui.ControlHighlight();
         ui.Add(out weatherIcon).Size(20, 20);
         ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameSmall);
         ui.Icon(out waterLevelChange, "neutral", 12);
