@@ -238,7 +238,7 @@ internal sealed class InputState(World world)
         // While one of these keys is held, it only acts once, because another page may have opened meanwhile.
         if (isRepeated && key is Key.Enter or Key.Space) return;
         if (!isRepeated) NewlyPressedKeys.Add(key);
-        if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
+        if (key == Key.Backspace || (key == Key.V && Keys.Contains(Key.Control))) FocusTextFieldIfOnlyOne();
         var focusedControl = OperableFocusedControl;
         if (key == Key.Tab)
             FocusNext(Keys.Contains(Key.Shift));

@@ -304,11 +304,15 @@ public class UIControlTests : IDisposable
         Assert.Equal("BCDEF", submittedText);
         Assert.Null(Input.FocusedControl);
 
-        // If a page has a single text field, the player can type into it without a click.
+        // If a page has a single text field, the player can type into it, or correct it, without a click.
         other.Node.SetActive(false);
         _world.Type("g");
         _world.RunFrame();
         Assert.Equal("BCDEFG", field.Text);
+        _world.TapKey(Key.Enter);
+        _world.TapKey(Key.Backspace);
+        _world.RunFrame();
+        Assert.Equal("BCDEF", field.Text);
 
         // Typing replaces the selected text. Ctrl+A is tried with two
         // keys, because French keyboards have A where others have Q.
