@@ -143,8 +143,9 @@ public sealed class ClickScriptRunner(
         {
             return RunStep(step);
         }
-        catch (Exception mistake) when (!Game.IsActive() || mistake is InvalidDataException or FormatException
-            or OverflowException or ArgumentException or BackendException)
+        catch (Exception mistake) when (mistake is not OperationCanceledException
+            && (!Game.IsActive() || mistake is InvalidDataException or FormatException or OverflowException
+                or ArgumentException or BackendException))
         {
             return mistake.Message;
         }
