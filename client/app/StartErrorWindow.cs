@@ -37,6 +37,15 @@ public static class StorageProblemTexts
         _ => GetProblemText(error.Code) ?? error.Message
     };
 
+    /// <summary>
+    /// Tells the player that no login was possible. If a friend's server didn't answer,
+    /// names it: its address may be misspelt, or the server may be off.
+    /// </summary>
+    public static string GetLoginFailedText(BackendError error) =>
+        error.Code == BackendErrorCode.ServiceUnavailable && Services.Current.Backend is RemoteBackend server
+            ? Localisation.Format(Texts.ServerSilent, server.Host)
+            : Localisation.Localise(Texts.LoginFailed);
+
     public static string GetStartErrorText(Exception error)
     {
         if (error is not StorageException storageError) return error.Message;

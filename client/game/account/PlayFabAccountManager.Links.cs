@@ -111,7 +111,8 @@ public sealed partial class PlayFabAccountManager
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
                 GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle,
-                    StorageProblemTexts.GetLoginProblemText(error) ?? Texts.LoginFailed, Texts.Ok);
+                    StorageProblemTexts.GetLoginProblemText(error) ?? StorageProblemTexts.GetLoginFailedText(error),
+                    Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>

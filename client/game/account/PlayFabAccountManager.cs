@@ -139,7 +139,8 @@ public sealed partial class PlayFabAccountManager
             // meantime, and another login is running or has succeeded.
             if (mLoginHandler == null && mPlayfabLoginData == null)
                 UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()
-                    ?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
+                    ?.Show(text ?? StorageProblemTexts.GetLoginFailedText(error), standard: text != null, ReturnToLogin,
+                        "");
         }
     }
 
