@@ -28,6 +28,8 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
 
     public bool IsReachable => _isReachable;
 
+    public string Address => address;
+
     /// <summary>
     /// Identifies the service. This is the fingerprint of its key, which stays the same if the service moves
     /// to another machine. If the address contains no fingerprint, it is the host name and port.

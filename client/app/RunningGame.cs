@@ -24,6 +24,12 @@ public sealed record RunOptions
     /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
     public string? BackendAddress { get; init; }
 
+    /// <summary>
+    /// Whether the game plays on the server on which the player has played last. A friend's link
+    /// needs this: it names a room, which no other server has, but not the server.
+    /// </summary>
+    public bool StartsOnLastServer { get; init; }
+
     /// <summary>Connects the game to a service that runs in the same process; null if there is none.</summary>
     public Func<IGameBackend>? CreateBackend { get; init; }
 
@@ -96,7 +102,7 @@ public sealed class RunningGame : IDisposable
     {
         var profile = options.Profile ?? RunOptions.DefaultProfileFolder;
         CreateProfileFolder(profile);
-        if (options is not { BackendAddress: null, FirstInstanceProfileFolder: null })
+        if (options is not { BackendAddress: null, FirstInstanceProfileFolder: null, StartsOnLastServer: false })
             _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.OffsetFromSystemClock != default) clock.ShiftTime(options.OffsetFromSystemClock);
@@ -108,6 +114,7 @@ public sealed class RunningGame : IDisposable
             ContentFolder = ContentFolder.Root,
             Seed = options.RandomSeed ?? Environment.TickCount,
         });
+        if (options.StartsOnLastServer) options = options with { BackendAddress = ReadLastServer() };
         CrashReport.AddNote("Build", VersionUtility.GetFullVersion());
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.RandomSeed)
@@ -166,6 +173,11 @@ public sealed class RunningGame : IDisposable
             CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
             Platform.ShowError(Localisation.Format(Texts.SupportPage, CrashReport.FilePath ?? CrashReport.FileName));
         };
+
+    private static string ReadLastServer() => Preferences.GetText(PreferenceKeys.LastServer) is { Length: > 0 } address
+        ? address
+        : throw new InvalidDataException(
+            $"This link leads to a room on a server. Start the game with this server's address, too: {GameLauncher.GameCommand} --backend ADDRESS \"LINK\"");
 
     private static void CreateProfileFolder(string profile)
     {

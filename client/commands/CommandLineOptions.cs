@@ -268,6 +268,8 @@ public class CommandLineOptions
         {
             HasWindow = hasWindow,
             Profile = ProfileFolder,
+            StartsOnLastServer = GameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null }
+            && Arguments.Exists(DeeplinkListener.IsLink),
             StartsWithTutorial = ShouldPlayIntroduction
             ?? hasWindow && _raceCircuit == null && GameOptions.FirstInstanceProfileFolder == null
             && !GameOptions.ShouldNewTeamSkipFirstSeries,

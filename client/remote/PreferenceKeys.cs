@@ -9,6 +9,9 @@ public static class PreferenceKeys
         Language = "Language",
         HasSelectedLanguage = "SelectedLanguage";
 
+    /// <summary>The address of the server on which the player has played last.</summary>
+    public const string LastServer = "LastServer";
+
     public const string GraphicsQuality = "GraphicsQualitySetting",
         CarsAsIconsOrModels = "ShowCarVisualMode",
         PlayerLivery = "PlayerLiveryCachePref";

@@ -99,6 +99,8 @@ public sealed partial class PlayFabAccountManager
     private void CacheLoginResult(LoginReply result)
     {
         SignInMethod.Current.IsDeviceUnknownToBackend = false;
+        if (Services.Current.Backend is Backend.RemoteBackend server)
+            Preferences.SetText(PreferenceKeys.LastServer, server.Address);
         var data = MultiplayerClient.instance.data;
         data.SetPlayerName(result.Payload.Profile.DisplayName);
         data.SetPlayfabPlayerID(result.PlayerId);

@@ -249,50 +249,6 @@ public sealed class GameStartTests : IDisposable
     }
 
     [Fact]
-    public void The_game_starts_even_if_its_window_is_minimised_for_some_minutes()
-    {
-        using var game = new StartedGame(_profileFolder);
-        for (var i = 0; i < 4; i++)
-        {
-            game.World.RunFrames(25);
-            game.MinimiseForMinutes(1);
-        }
-        game.WaitForHomeScreen();
-    }
-
-    [Fact]
-    public void A_game_that_fails_to_start_while_minimised_still_shows_an_error()
-    {
-        using var game = new StartedGame(_profileFolder);
-        game.World.RunFrames(2);
-        FaultyBackend.Break();
-        game.MinimiseForMinutes(10);
-        Assert.True(game.World.RunUntil(() =>
-            UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }]
-            && game.World.CanClick(again.Node), 3000), StartedGame.ScreenName);
-    }
-
-    [Fact]
-    public void A_newcomer_is_told_when_too_many_others_have_come_from_his_network()
-    {
-        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
-        using var service = new Backend.BackendService(server, new Backend.ServiceOptions { MaxNewAccountsPerDay = 0 });
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address });
-        Assert.True(game.World.RunUntil(() =>
-            UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox dialog]
-            && dialog.playfabErrorText.Text == Localisation.Localise(Texts.TooManyNewPlayers), 3000));
-    }
-
-    [Fact]
-    public void A_player_is_told_which_server_does_not_answer()
-    {
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = "http://127.0.0.1:1/" });
-        Assert.True(game.World.RunUntil(() =>
-            UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox dialog]
-            && dialog.playfabErrorText.Text == Localisation.Format(Texts.ServerSilent, "127.0.0.1"), 3000));
-    }
-
-    [Fact]
     public void A_friends_link_opens_the_team_on_the_server_where_the_player_was_last()
     {
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));

@@ -95,10 +95,11 @@ public class LobbyLinkTests
         var profile = Engine.World.Current.Options.SaveDataFolder!;
         var link = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC",
             PlayFabUtils.GetClientFullVersion());
-        var isTaken = false;
-        _ = Task.Run(() => isTaken = LinkHandover.TryHandOver(link, profile));
+        int? exitCode = null;
+        _ = Task.Run(() => exitCode = CommandLine.Run(["--profile", profile, link]));
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
-        run.RunUntil(() => isTaken);
+        run.RunUntil(() => exitCode != null);
+        Assert.Equal(0, exitCode);
     }
 
     [Fact]
