@@ -13,14 +13,13 @@ public sealed class AccountTests : IDisposable
         UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 
     [Fact]
-    public void After_a_recovery_key_was_entered_a_machine_always_opens_that_career()
+    public void A_recovery_key_is_shown_until_the_player_has_closed_it_and_is_stored_nowhere()
     {
         using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        string player, key;
-        using (var game = StartWithService("first"))
+        string key;
+        using (var game = StartWithService("first", service))
         {
-            player = MultiplayerClient.instance.data.mPlayfabPlayerID;
             Services.Current.PreferencesScreenModel.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
@@ -34,32 +33,26 @@ public sealed class AccountTests : IDisposable
             Assert.True(accountDialog.securePlatforms[0].logoutPanel.Active);
             accountDialog.Hide();
             RecoverCareer(game, key);
-            RunUntil(game,
-                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
-                    && text == Localisation.Localise(Texts.KeyOpensThisTeam));
+            RunUntil(game, () => IsMessageOpen(Texts.KeyOpensThisTeam));
         }
         Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories),
             file => !file.EndsWith(".lock") && ContainsText(file, key));
+    }
 
-        // The second machine also has a local career, which the service doesn't know.
+    /// <summary>The second machine also has a local career, which the service doesn't know.</summary>
+    [Fact]
+    public void A_recovery_key_opens_its_career_on_a_second_machine_and_changes_no_other_career()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        var (player, key) = CreateSecuredCareer("first", service);
         var localPlayerId = PlayOfflineAndGetPlayerId("second");
-        using (var game = StartWithService("second"))
+        using (var game = StartWithService("second", service))
         {
-            Assert.NotEqual(player, MultiplayerClient.instance.data.mPlayfabPlayerID);
-            // If the service's disk is full, the message differs from the one
-            // about the player's own disk, because he can't do anything about it.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
-                StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
-            // If the service refuses a login, the player isn't told to check his connection.
-            Assert.Equal("Error 12", StorageProblemTexts.GetLoginProblemText(new()
-                { Code = Career.BackendErrorCode.InvalidRequest, Message = "Error 12" }));
-            // A login that is refused during a flood of requests has nothing to do with new players.
-            Assert.Null(StorageProblemTexts.GetLoginProblemText(new()
-                { Code = Career.BackendErrorCode.APIClientRequestRateLimitExceeded, Message = "Too many." }));
-            RecoverCareer(game, "00000-00000-00000-00000");
-            RunUntil(game,
-                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
-                    && text == Localisation.Localise(Texts.RecoverNothingFound));
+            var ownId = MultiplayerClient.instance.data.mPlayfabPlayerID;
+            Assert.NotEqual(player, ownId);
+            RecoverCareer(game, UnknownKey);
+            RunUntil(game, () => IsMessageOpen(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The player may type the recovery key with spaces, in lower case and with similar letters.
@@ -69,8 +62,7 @@ public sealed class AccountTests : IDisposable
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
                     && messageDialog.IsActive() && text.Contains(tier));
             var previousGame = Game.instance;
-            var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
-            // When the player opens the recovered career, these changes to the local career are
+            // When the player opens the recovered career, these changes to his own one are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
@@ -82,63 +74,81 @@ public sealed class AccountTests : IDisposable
                 return StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame
                     && MultiplayerClient.instance.data.mPlayfabPlayerID == player;
             });
-            Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
+            Assert.Equal((true, false), (IsTeamInfoHidden(ownId), IsTeamInfoHidden(player)));
         }
-
         Assert.Equal(localPlayerId, PlayOfflineAndGetPlayerId("second"));
 
-        // When a game uses a service for the first time, it asks whether the player already has a team there,
-        // even if he has played without a service before. If he has one, he can open it with its recovery key.
-        PlayOfflineAndGetPlayerId("third");
-        using (var game = new StartedGame(Path.Combine(_testFolder, "third"),
-            new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
-        {
-            RunUntil(game,
-                () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen
-                {
-                    continuePlayerButton: { Interactable: true, Node.Active: true }
-                });
-            var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
-            // If the game restarts while the player looks for his recovery
-            // key, because the machine has slept, he can go on afterwards.
-            PressButton(game, loginScreen.continuePlayerButton);
-            var bootState = App.instance.stateManager.GetState<BootAppState>()!;
-            var startCount = bootState.StartCount;
-            App.instance.RestartGame(false, true);
-            RunUntil(game,
-                () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
-            // A press before the dialogs are loaded again does no harm.
-            game.World.Click(loginScreen.continuePlayerButton);
-            RunUntil(game, () => loginScreen.continuePlayerButton.Interactable);
-            // If the connection is lost while the service looks up a
-            // recovery key, the player can enter the same key again.
-            foreach (var (typedKey, expectedMessage) in new[]
-                { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
-            {
-                PressButton(game, loginScreen.continuePlayerButton);
-                Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
-                if (expectedMessage == Texts.LoginFailed) FaultyBackend.Break();
-                // If the link between this machine and the career doesn't arrive, the game sends it again.
-                if (expectedMessage == "") LoseFirstLink();
-                PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
-                if (expectedMessage == "") continue;
-                RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
-                Assert.Equal(Localisation.Localise(expectedMessage), Dialog<GenericConfirmationDialogBox>().text.Text);
-                FaultyBackend.Repair();
-                PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            }
-            RunUntil(game,
-                () => StartedGame.ScreenName == "HomeScreen"
-                    && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
-            Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
-        }
-        // Moves the service to another address. All three machines must still open the same career.
-        using var serviceAtNewAddress = new Backend.BackendService(server, 0);
-        foreach (var machine in (string[])["second", "third", "first"])
-            using (StartWithService(machine, serviceAtNewAddress))
-                Assert.Equal($"{machine}: {player}", $"{machine}: {MultiplayerClient.instance.data.mPlayfabPlayerID}");
+        bool IsTeamInfoHidden(string id) =>
+            server.RunAs(id, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO));
 
-        void LoseFirstLink()
+        string PlayOfflineAndGetPlayerId(string machine)
+        {
+            using var game = new StartedGame(Path.Combine(_testFolder, machine)).WaitForHomeScreen();
+            return MultiplayerClient.instance.data.mPlayfabPlayerID;
+        }
+    }
+
+    /// <summary>
+    /// When a game uses a service for the first time, it asks whether the player already has a team there,
+    /// even if he has played without a service before. If he has one, he can open it with its recovery key.
+    /// </summary>
+    [Fact]
+    public void A_player_can_open_his_career_on_the_first_page_despite_a_restart_and_lost_connections()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        var (player, key) = CreateSecuredCareer("first", service);
+        using (new StartedGame(Path.Combine(_testFolder, "third")).WaitForHomeScreen()) { }
+        using var game = new StartedGame(Path.Combine(_testFolder, "third"),
+            new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true });
+        RunUntil(game,
+            () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen
+            {
+                continuePlayerButton: { Interactable: true, Node.Active: true }
+            });
+        var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
+        // If the game restarts while the player looks for his recovery
+        // key, because the machine has slept, he can go on afterwards.
+        PressButton(game, loginScreen.continuePlayerButton);
+        var bootState = App.instance.stateManager.GetState<BootAppState>()!;
+        var startCount = bootState.StartCount;
+        App.instance.RestartGame(false, true);
+        RunUntil(game,
+            () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
+        // A press before the dialogs are loaded again does no harm.
+        game.World.Click(loginScreen.continuePlayerButton);
+        RunUntil(game, () => loginScreen.continuePlayerButton.Interactable);
+
+        EnterKey(UnknownKey);
+        CloseMessage(Texts.RecoverNothingFound);
+        // If the connection is lost while the service looks up a
+        // recovery key, the player can enter the same key again.
+        EnterKey(key, () => FaultyBackend.Break());
+        CloseMessage(Texts.LoginFailed);
+        // If the link between this machine and the career doesn't arrive, the game sends it again.
+        EnterKey(key, LoseFirstLink);
+        RunUntil(game,
+            () => StartedGame.ScreenName == "HomeScreen"
+                && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
+        Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
+
+        void EnterKey(string typedKey, Action? beforeConfirming = null)
+        {
+            PressButton(game, loginScreen.continuePlayerButton);
+            Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
+            beforeConfirming?.Invoke();
+            PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
+        }
+
+        void CloseMessage(string expectedText)
+        {
+            RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+            Assert.Equal(Localisation.Localise(expectedText), Dialog<GenericConfirmationDialogBox>().text.Text);
+            FaultyBackend.Repair();
+            PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+        }
+
+        static void LoseFirstLink()
         {
             var linkCount = 0;
             FaultyBackend.Current.RequestSent += request =>
@@ -150,23 +160,73 @@ public sealed class AccountTests : IDisposable
                     FaultyBackend.Repair();
             };
         }
+    }
 
-        bool IsTeamInfoHidden(string id) =>
-            server.RunAs(id, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO));
-
-        string PlayOfflineAndGetPlayerId(string name)
+    [Fact]
+    public void All_machines_still_open_the_same_career_after_the_service_has_moved()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
+        string player;
+        using (var service = new Backend.BackendService(server, 0))
         {
-            using var game = new StartedGame(Path.Combine(_testFolder, name)).WaitForHomeScreen();
-            return MultiplayerClient.instance.data.mPlayfabPlayerID;
+            (player, var key) = CreateSecuredCareer("first", service);
+            using var game = StartWithService("second", service);
+            RecoverCareer(game, key);
+            RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+            PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+            RunUntil(game,
+                () => StartedGame.ScreenName == "HomeScreen"
+                    && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
         }
+        using var serviceAtNewAddress = new Backend.BackendService(server, 0);
+        foreach (var machine in (string[])["second", "first"])
+            using (StartWithService(machine, serviceAtNewAddress))
+                Assert.Equal($"{machine}: {player}", $"{machine}: {MultiplayerClient.instance.data.mPlayfabPlayerID}");
+    }
 
-        StartedGame StartWithService(string name, Backend.BackendService? replacementService = null)
+    [Fact]
+    public void Problems_of_a_service_are_not_blamed_on_the_player()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using var game = StartWithService("first", service);
+        // If the service's disk is full, the message differs from the one
+        // about the player's own disk, because he can't do anything about it.
+        Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
+            StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
+        // If the service refuses a login, the player isn't told to check his connection.
+        Assert.Equal("Error 12", StorageProblemTexts.GetLoginProblemText(new()
+            { Code = Career.BackendErrorCode.InvalidRequest, Message = "Error 12" }));
+        // A login that is refused during a flood of requests has nothing to do with new players.
+        Assert.Null(StorageProblemTexts.GetLoginProblemText(new()
+            { Code = Career.BackendErrorCode.APIClientRequestRateLimitExceeded, Message = "Too many." }));
+    }
+
+    private const string UnknownKey = "00000-00000-00000-00000";
+
+    private static bool IsMessageOpen(string textKey) =>
+        Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(textKey);
+
+    private StartedGame StartWithService(string machine, Backend.BackendService service)
+    {
+        var game = new StartedGame(Path.Combine(_testFolder, machine), new() { BackendAddress = service.Address });
+        RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+        return game;
+    }
+
+    /// <returns>The player's ID, and the recovery key of his career.</returns>
+    private (string Player, string Key) CreateSecuredCareer(string machine, Backend.BackendService service)
+    {
+        using var game = StartWithService(machine, service);
+        string? key = null;
+        var isConfirmed = false;
+        PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), reply =>
         {
-            var game = new StartedGame(Path.Combine(_testFolder, name),
-                new() { BackendAddress = (replacementService ?? service).Address });
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
-            return game;
-        }
+            key = reply.Key;
+            PlayFabUtils.SendRequest(new Career.ConfirmRecoveryKeyRequest(key), _ => isConfirmed = true);
+        });
+        RunUntil(game, () => isConfirmed);
+        return (MultiplayerClient.instance.data.mPlayfabPlayerID, key!);
     }
 
     [Fact]

@@ -515,16 +515,91 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_top_series_team_develops_its_engine_for_a_week_and_then_starts_a_new_one()
+    public void An_invalid_engine_name_is_refused_with_the_reason()
     {
-        // Updates the engine manager. The whole game does this in every frame, but this test only runs the pages.
-        static bool UpdateEngineManagerAndReturnArgument(bool done)
-        {
-            Game.instance.customEngineManager.Update();
-            return done;
-        }
+        OpenEngineDevelopmentOnMonday();
+        // The dialog itself says why, even if only the backend can check the name.
+        var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
+        name.Show();
+        name.nameInputField.Text = "Turbo <3";
+        name.OnContinueButton();
+        Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
+    }
 
-        // Moves the clock to a Monday, so that the whole week is left.
+    /// <summary>
+    /// The first upgrade is finished while the player is on another page, so a dialog announces
+    /// it when he comes back. He speeds up the second upgrade with the rush button.
+    /// </summary>
+    [Fact]
+    public void A_finished_engine_upgrade_is_announced_and_improves_the_engine()
+    {
+        var page = OpenEngineDevelopmentOnMonday();
+        var engines = Game.instance.customEngineManager;
+        var startPerformance = engines.customEngine!.Data.Perf;
+        for (var column = 0; column < 2; column++)
+        {
+            page.tree.SelectStep(column * 10);
+            Press(page.upgradeDialog.purchaseButton.button);
+            Assert.True(RunUntil(() => engines.customEngine.Data.Building != null));
+            if (column == 1)
+                Press(page.upgradeDialog.rushButton.button);
+            else
+            {
+                OpenScreen(UIScreenType.CarScreen);
+                Services.Current.Clock.ShiftTime(TimeSpan.FromHours(3));
+                engines.Update();
+                OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
+            }
+            var announcement = Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!;
+            Assert.True(RunEngineManagerUntil(announcement.IsActive));
+            announcement.OnContinueButton();
+            Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
+        }
+        Assert.True(engines.customEngine.Data.Perf > startPerformance);
+    }
+
+    [Theory]
+    [InlineData(1, true)]
+    [InlineData(0, false)]
+    public void Research_that_would_outlast_the_week_needs_an_instant_research_token(int tokens, bool canResearch)
+    {
+        var page = OpenEngineDevelopmentOnMonday();
+        var clock = Services.Current.Clock;
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID + 1).AddMinutes(-5)
+            - clock.UtcNow);
+        Game.instance.financeManager.SetInstantResearchTokens(tokens);
+        page.tree.SelectStep(0);
+        Assert.Equal((canResearch, true, canResearch),
+            (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active,
+                Game.instance.customEngineManager.CanResearch()));
+    }
+
+    /// <summary>Both happens even if the page is already open.</summary>
+    [Fact]
+    public void Each_day_unlocks_more_engine_upgrades_and_each_week_brings_a_new_engine()
+    {
+        var page = OpenEngineDevelopmentOnMonday();
+        var engines = Game.instance.customEngineManager;
+        var firstEngineVersion = engines.customEngine!.Mark;
+        var clock = Services.Current.Clock;
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6)
+            - clock.UtcNow);
+        Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
+        clock.ShiftTime(TimeSpan.FromDays(1));
+        RunSeconds(1);
+        Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
+
+        clock.ShiftTime(TimeSpan.FromDays(6));
+        Assert.True(RunEngineManagerUntil(() => engines.customEngine.Mark == firstEngineVersion + 1));
+        Assert.Empty(engines.customEngine.Data.Completed);
+        Assert.True(page.customEngine.newCycleObject.IsSelfActive);
+    }
+
+    /// <summary>
+    /// Opens the page on which a team in the top series develops its engine. All of the week is left for that.
+    /// </summary>
+    private PowertrainDevelopmentScreen OpenEngineDevelopmentOnMonday()
+    {
         var clock = Services.Current.Clock;
         var today = DayAndWeekCalculator.DayIndex(clock.UtcNow);
         clock.Hold(DayAndWeekCalculator
@@ -549,65 +624,13 @@ public class GarageTests : InterfaceTest
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
-        var start = engines.customEngine!.Data.Perf;
-        var previousEngineVersion = engines.customEngine.Mark;
-
-        // If a name is invalid, the dialog itself says why, even if only the backend can check the name.
-        var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
-        name.Show();
-        name.nameInputField.Text = "Turbo <3";
-        name.OnContinueButton();
-        Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
-        name.Hide();
-
-        // The first upgrade is finished while the player is on another page, so a dialog
-        // announces it when he comes back. He speeds up the second upgrade with the rush button.
-        for (var column = 0; column < 2; column++)
-        {
-            page.tree.SelectStep(column * 10);
-            Press(page.upgradeDialog.purchaseButton.button);
-            Assert.True(RunUntil(() => engines.customEngine.Data.Building != null));
-            if (column == 1)
-                Press(page.upgradeDialog.rushButton.button);
-            else
-            {
-                OpenScreen(UIScreenType.CarScreen);
-                clock.ShiftTime(TimeSpan.FromHours(3));
-                engines.Update();
-                OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
-            }
-            Assert.True(RunUntil(() =>
-                UpdateEngineManagerAndReturnArgument(
-                    Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
-            Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
-            Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
-        }
-        Assert.True(engines.customEngine.Data.Perf > start);
-
-        // Research that would take longer than the rest of the week needs an instant research token.
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID + 1).AddMinutes(-5)
-            - clock.UtcNow);
-        foreach (var (tokens, canResearch) in new[] { (1, true), (0, false) })
-        {
-            Game.instance.financeManager.SetInstantResearchTokens(tokens);
-            page.upgradeDialog.Show(2, 0);
-            Assert.Equal((canResearch, true, canResearch),
-                (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active,
-                    engines.CanResearch()));
-        }
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6)
-            - clock.UtcNow);
-
-        // Each day unlocks another column of upgrades, even if the
-        // page is already open. The next week brings a new engine.
-        Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
-        clock.ShiftTime(TimeSpan.FromDays(1));
-        RunSeconds(1);
-        Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
-        clock.ShiftTime(TimeSpan.FromDays(6));
-        Assert.True(RunUntil(() =>
-            UpdateEngineManagerAndReturnArgument(engines.customEngine.Mark == previousEngineVersion + 1)));
-        Assert.Empty(engines.customEngine.Data.Completed);
-        Assert.True(page.customEngine.newCycleObject.IsSelfActive);
+        return page;
     }
+
+    /// <summary>The whole game updates the engine manager in every frame, but these tests only run the pages.</summary>
+    private bool RunEngineManagerUntil(Func<bool> condition) => RunUntil(() =>
+    {
+        Game.instance.customEngineManager.Update();
+        return condition();
+    });
 }

@@ -165,11 +165,10 @@ public class LobbyLinkTests
     }
 
     [Fact]
-    public void A_link_to_a_lobby_waits_until_the_player_can_follow_it()
+    public void A_link_to_a_lobby_waits_until_the_players_tier_has_races_with_friends()
     {
         using var run = new RaceTestFixture();
-        var own = PlayFabUtils.GetClientFullVersion();
-        Open("ABCDEFGH", own);
+        Open("ABCDEFGH", OwnVersion);
         UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
         run.CurrentScreen<RaceEventsScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
@@ -181,19 +180,28 @@ public class LobbyLinkTests
         // The lobby to which the link leads doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
+    }
 
-        Open("ABCDEFGH", own + "7");
-        Assert.Contains(own + "7", GetNextDialogText(run));
-        Open("ABC", own);
+    [Fact]
+    public void A_link_that_leads_nowhere_is_explained()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        Open("ABCDEFGH", OwnVersion + "7");
+        Assert.Contains(OwnVersion + "7", GetNextDialogText(run));
+        Open("ABC", OwnVersion);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         // A link that is typed into a terminal without quotes is cut off at its first "&".
         // The player must get a message even if he follows such an incomplete link.
-        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own)
-            .Split('&')[0]);
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper
+            .CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", OwnVersion).Split('&')[0]);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
+    }
 
-        // A link has to wait while the player is entered for a race that he has paid for.
+    [Fact]
+    public void Links_and_invitations_wait_while_the_player_is_entered_for_a_race()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var queue = RaceTestFixture.Game.raceQueueManager;
         // Waits until a race has just begun, so that there is enough time before the next one.
         Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition)
@@ -201,25 +209,29 @@ public class LobbyLinkTests
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRaceQueue(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
-        Open("ABCDEFGH", own);
+        Open("ABCDEFGH", OwnVersion);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextDialogText(run));
-        // Like a link, an invitation that the player accepts has to wait while he is entered for a race.
         AcceptInvitation();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextDialogText(run));
+
         Services.Current.Clock.ShiftTime(queue.GetTimeToRace());
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         ((MultiplayerMatchmakingState)RaceTestFixture.Game.stateManager.currentState!).Cancel();
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
+    }
 
-        // If the player is in a lobby of his own, a link to a lobby that doesn't exist leads him back into his own.
-        var ownLobbyCode = OpenLobby();
+    [Fact]
+    public void A_link_to_a_closed_lobby_leads_a_player_back_into_his_own()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var ownLobbyCode = OpenLobby(run);
         var invitationManager = PlayWithFriends.instance.invitesManager;
         foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" })
             invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData
-                { GroupUniqueCode = code, GameVersion = own }));
+                { GroupUniqueCode = code, GameVersion = OwnVersion }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
-        Open("ABCDEFGH", own);
+        Open("ABCDEFGH", OwnVersion);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
         // While the game is still looking for the lobby of the link, the server reports that the player was
@@ -230,9 +242,13 @@ public class LobbyLinkTests
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
         // Invitations into the lobby that the player is in are dropped.
         Assert.Equal("ABCDEFGH", Assert.Single(invitationManager.GetQueue()).GroupUniqueCode);
-        invitationManager.ClearQueue();
+    }
 
-        // While the game still fetches the name of a new member, the other members keep theirs.
+    [Fact]
+    public void The_members_of_a_lobby_keep_their_names_while_the_name_of_a_new_one_is_fetched()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
         {
             slots =
@@ -244,71 +260,107 @@ public class LobbyLinkTests
         }, null);
         Assert.Equal([RaceTestFixture.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)],
             LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
+    }
 
-        // A player who joins is announced even if another message is on screen.
+    [Fact]
+    public void A_player_who_joins_a_lobby_is_announced_even_if_another_message_is_on_screen()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var statusDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
         statusDialog.ShowMessage(Texts.LinkCopied);
         statusDialog.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
         Assert.Equal(Localisation.Localise(Texts.LobbyJoined), statusDialog.title.Text);
+    }
 
-        // When the player leaves a lobby, requests that haven't been
-        // sent yet are dropped. Otherwise the next lobby would get them.
+    /// <summary>Otherwise, the next lobby that the player joins would get them.</summary>
+    [Fact]
+    public void Requests_that_have_not_been_sent_are_dropped_when_the_player_leaves_a_lobby()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
         var lobbyManager = PlayWithFriends.instance.lobbyManager;
         lobbyManager.actionManager.readyAction.Start(true);
         lobbyManager.StopAll();
         run.RunUntil(() => !MultiplayerClient.instance.submission.isRunning);
         Assert.False(lobbyManager.actionManager.readyAction.IsRunning);
-        lobbyManager.Start();
+    }
 
-        // If a race never begins, the player returns to the lobby,
-        // and his game handles the match server's messages again.
+    [Fact]
+    public void If_a_race_never_begins_its_players_return_to_their_lobby()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
         run.CurrentScreen<LobbyScreen>().RaceStarted();
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.Frontend), 3000);
+        run.CurrentScreen<LobbyScreen>();
+        // The game handles the match server's messages again.
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
+    }
 
-        // While the player is in a lobby, he can't enter a race from the home screen.
+    [Fact]
+    public void A_player_in_a_lobby_cannot_enter_a_race_from_the_home_screen()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var homeScreen = run.CurrentScreen<HomeScreen>();
         for (var frame = 0; frame < 90; frame++) run.RunFrame();
         Assert.False(homeScreen.CareerRaceButton.Interactable);
-        UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
-        run.CurrentScreen<LobbyScreen>();
+    }
 
-        // A player who stops waiting for the connection to his lobby isn't led back into it at the next start.
-        Assert.Equal(ownLobbyCode, GetStoredLobbyCode());
+    [Fact]
+    public void A_player_who_stops_waiting_for_his_lobby_is_not_led_back_into_it_at_the_next_start()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var lobbyCode = OpenLobby(run);
+        Assert.Equal(lobbyCode, GetStoredLobbyCode());
+        var lobbyManager = PlayWithFriends.instance.lobbyManager;
         lobbyManager.reconnectManager.Reconnect(lobbyManager);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
         run.RunUntil(() => GetStoredLobbyCode().Length == 0, 60);
 
-        // The game stops looking for a lobby that has closed, and closes the dialogs that belong to it.
-        run.CurrentScreen<HomeScreen>();
-        OpenLobby();
+        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => MatchBackend.GetRoomCode(account.Player));
+    }
+
+    [Fact]
+    public void The_game_stops_looking_for_a_lobby_that_has_closed_and_closes_its_dialogs()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var lobbyCode = OpenLobby(run);
         var dialogs = UIManager.instance.dialogBoxManager;
         dialogs.GetDialog<ChatDialogBox>()!.Show();
-        lobbyManager.manager.dataManager.SetGroupUniqueCode("ABCDEF" + ownLobbyCode[6..]);
+        var lobbyManager = PlayWithFriends.instance.lobbyManager;
+        lobbyManager.manager.dataManager.SetGroupUniqueCode("ABCDEF" + lobbyCode[6..]);
         lobbyManager.reconnectManager.Reconnect(lobbyManager);
         run.RunUntil(() => !PlayWithFriends.IsPlayerInLobby(), 60);
         var messageDialog = Assert.IsType<GenericConfirmationDialogBox>(Assert.Single(dialogs.openDialogs));
         Assert.Equal(Localisation.Localise(Texts.RoomIsClosed), messageDialog.text.Text);
         messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
+    }
 
-        // If the lobby is gone by the time its page has opened, the player comes back home.
+    [Fact]
+    public void If_the_lobby_is_gone_when_its_page_opens_the_player_returns_to_the_home_screen()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
         run.CurrentScreen<LobbyScreen>();
         run.CurrentScreen<HomeScreen>();
+    }
 
-        string OpenLobby()
-        {
-            run.RunUntil(() => UIManager.instance.canChangeScreen);
-            UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-            run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
-            return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
-        }
+    private static string OwnVersion => PlayFabUtils.GetClientFullVersion();
 
-        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
-            MultiplayerClient.instance.data.mPlayfabPlayerID, account => MatchBackend.GetRoomCode(account.Player));
+    /// <returns>The code of the new lobby.</returns>
+    private static string OpenLobby(RaceTestFixture run)
+    {
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        var lobbyCode = run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        return lobbyCode;
     }
 }

@@ -136,66 +136,60 @@ public class TutorialRaceTests
     }
 
     [Fact]
-    public void A_tutorial_race_is_paused_while_the_player_reads_and_its_result_counts_only_once()
+    public void A_tutorial_race_is_paused_while_the_player_reads()
     {
         using var run = new RaceTestFixture(hasTutorial: true);
-        StartFirstGuidedRace(run);
-        run.CurrentScreen<CircuitOverviewScreen>();
-        RaceTestFixture.Game.stateManager.OnContinueButton();
-        run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        RaceTestFixture.Game.stateManager.OnContinueButton();
-        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        StartRaceOnRainTyres(run);
         Assert.Equal(-1, RaceTestFixture.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
         Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(
             RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(
                 car.EngineMode), car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
 
-        // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceTestFixture.Game.tutorialManager;
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
         var progress = RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
         for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.Equal(progress, RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
+
+        // The race goes on where it was paused, and doesn't catch up.
         tutorial.SetNextTutorial(1);
         tutorial.currentTutorial!.Hide();
         run.RunUntil(() => !tutorial.isRacePaused, 60);
         run.RunFrame();
         Assert.InRange(RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
+    }
 
-        // The tutorial explains pit stops later, but a car that has started on rain tyres can already be called in.
-        tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
+    [Fact]
+    public void A_car_on_rain_tyres_can_be_called_in_before_the_tutorial_explains_pit_stops()
+    {
+        using var run = new RaceTestFixture(hasTutorial: true);
+        StartRaceOnRainTyres(run);
+        RaceTestFixture.Game.tutorialManager.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.RunFrame();
         var rainTyreCar = RaceTestFixture.View.GetPlayersCars().First();
-        Assert.Equal((global::TyreSet.Compound.Wet, true),
-            (rainTyreCar.Tyres,
-                ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton
-                .Interactable));
+        Assert.Equal(global::TyreSet.Compound.Wet, rainTyreCar.Tyres);
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
-        tutorial.SetNextTutorial(1);
+        var hud = (SessionHUD)UIManager.instance.currentScreen!;
+        Assert.True(hud.sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable);
+    }
 
-        // When a driver with worn tyres asks for a pit stop, the race is paused until the player answers.
-        // Nothing may cover the button for his answer, and no other button may work, not even in the
-        // frame in which the message about a lost connection closes.
+    [Fact]
+    public void A_driver_who_asks_for_a_pit_stop_gets_an_answer_and_the_result_counts_only_once()
+    {
+        using var run = new RaceTestFixture(hasTutorial: true);
+        StartRaceOnRainTyres(run);
+        RaceTestFixture.Game.tutorialManager.SetNextTutorial(1);
         var waitingFrames = 0;
         var hasLostConnection = false;
         run.RunUntil(() =>
         {
-            if (tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion is { } question && ++waitingFrames > 10)
+            var tutorialScreen = RaceTestFixture.Game.tutorialManager.tutorialHolder?.GetCurrentScreen();
+            if (tutorialScreen?.openQuestion is { } question && ++waitingFrames > 10)
             {
-                if (!hasLostConnection)
-                {
-                    hasLostConnection = true;
-                    Services.Current.IsOnline = false;
-                    run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count > 0);
-                    run.RunFrame();
-                    Assert.False(World.Current.CanClick(question.buttonMask.fakeButton.Node));
-                    Services.Current.IsOnline = true;
-                    run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count == 0);
-                    var standings = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
-                    Assert.False(World.Current.CanClick(standings.driverEntry[0].followButton.Node));
-                }
+                if (!hasLostConnection) AssertOnlyAnswerCanBePressed(question);
+                hasLostConnection = true;
                 Assert.True(World.Current.CanClick(question.buttonMask.fakeButton.Node));
                 question.OnTutorialDilemmaCompleted();
                 waitingFrames = 0;
@@ -203,20 +197,53 @@ public class TutorialRaceTests
             return RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
         }, 60_000);
         Assert.True(hasLostConnection);
-        var own = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
-        var hasReceivedRaceResults = false;
-        PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true,
-            () => Assert.Fail("The race was not judged."));
-        run.RunUntil(() => hasReceivedRaceResults);
-        Assert.Equal((own[0], own[1]),
-            (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+        AssertResultIsThatOfTheRace();
+        AssertSecondReportDoesNotCount();
 
-        // Sending the same result again doesn't count as a second race.
-        PostRaceRewards.SendTutorialSimRaceResults();
-        PostRaceResultState? state = null;
-        BackendClient.Send(server => server.PostRace_GetResultState(), reply => state = reply);
-        run.RunUntil(() => state != null);
-        Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
+        // The race is paused until the player answers. Nothing may cover the button for his answer, and no other
+        // button may work, not even in the frame in which the message about a lost connection closes.
+        void AssertOnlyAnswerCanBePressed(TutorialDilemma question)
+        {
+            Services.Current.IsOnline = false;
+            run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count > 0);
+            run.RunFrame();
+            Assert.False(World.Current.CanClick(question.buttonMask.fakeButton.Node));
+            Services.Current.IsOnline = true;
+            run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.Count == 0);
+            var standings = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
+            Assert.False(World.Current.CanClick(standings.driverEntry[0].followButton.Node));
+        }
+
+        void AssertResultIsThatOfTheRace()
+        {
+            var places = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
+            var hasReceivedRaceResults = false;
+            PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true,
+                () => Assert.Fail("The race was not judged."));
+            run.RunUntil(() => hasReceivedRaceResults);
+            var rewards = PostRaceRewards.GetPostRaceRewards()!;
+            Assert.Equal((places[0], places[1]), (rewards.D1P, rewards.D2P));
+        }
+
+        void AssertSecondReportDoesNotCount()
+        {
+            PostRaceRewards.SendTutorialSimRaceResults();
+            PostRaceResultState? state = null;
+            BackendClient.Send(server => server.PostRace_GetResultState(), reply => state = reply);
+            run.RunUntil(() => state != null);
+            Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
+        }
+    }
+
+    /// <summary>Starts the first guided race with one of the player's cars on tyres for heavy rain.</summary>
+    private static void StartRaceOnRainTyres(RaceTestFixture run)
+    {
+        StartFirstGuidedRace(run);
+        run.CurrentScreen<CircuitOverviewScreen>();
+        RaceTestFixture.Game.stateManager.OnContinueButton();
+        run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
+        RaceTestFixture.Game.stateManager.OnContinueButton();
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
     }
 
     /// <summary>Joins the tutorial championship and opens the weekend of its first race.</summary>
