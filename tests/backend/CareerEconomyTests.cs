@@ -397,94 +397,128 @@ public class CareerEconomyTests
         });
     }
 
-    /// <summary>An order that is sent twice costs money only once.</summary>
     [Fact]
-    public void Upgrades_projects_and_purchases_take_their_stated_time_and_are_paid_only_once()
+    public void Factory_levels_and_staff_cost_and_take_what_the_content_files_say()
     {
         using var career = new TestCareer(series: 6);
         career.EditAccount(account =>
         {
             var factoryFunctions = new FactoryFunctions(account);
             var headquarters = account.Headquarters;
-            var levels = account.Content.Headquarters.levelData;
-            while (headquarters.HQLevel < levels.Length)
+            var costs = account.Content.Headquarters;
+            while (headquarters.HQLevel < costs.levelData.Length)
             {
-                var level = levels[headquarters.HQLevel - 1];
-                foreach (var nextStaffLevel in account.Content.Headquarters.staffData[
-                    headquarters.StaffLevel..level.MaxStaffLevel])
+                var level = costs.levelData[headquarters.HQLevel - 1];
+                foreach (var nextStaffLevel in costs.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
-                    Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost,
-                        GetPrice(CurrencyType.Money,
+                    Assert.Equal(costs.staffData[headquarters.StaffLevel - 1].UpgradeCost,
+                        GetPrice(account, CurrencyType.Money,
                             () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
                     Assert.Equal(nextStaffLevel.StaffAmount, Factory.GetUnassignedStaffCount(account));
                 }
                 Assert.Throws<RefusedException>(() =>
                     factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
                 Assert.Equal(level.UpgradeCost,
-                    GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
+                    GetPrice(account, CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
-                var costs = account.Content.Headquarters;
                 Assert.Equal(
                     Math.Max(costs.minCostToRushHQ, (int)(level.UpgradeTime / 60.0 * costs.costToRushHQPerHourLeft)),
-                    GetPrice(CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
+                    GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime / 2.0), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
+        });
+    }
+
+    [Fact]
+    public void Factory_projects_cost_and_take_what_the_content_files_say()
+    {
+        using var career = new TestCareer(series: 6);
+        career.EditAccount(account =>
+        {
+            var factoryFunctions = new FactoryFunctions(account);
+            var headquarters = account.Headquarters;
+            var costs = account.Content.Headquarters;
+            headquarters.HQLevel = costs.levelData.Length;
+            headquarters.StaffLevel = costs.staffData.Length;
             foreach (var project in account.Content.Projects.Projects)
             {
                 Assert.Equal(project.cost,
-                    GetPrice(CurrencyType.Money,
+                    GetPrice(account, CurrencyType.Money,
                         () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
-                var costs = account.Content.Headquarters;
                 Assert.Equal(
                     Math.Max(costs.minCostToRushProject,
                         (int)(project.buildTimeMins / 60.0 * costs.costToRushProjectPerHourLeft)),
-                    GetPrice(CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
+                    GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
                 headquarters.ProjectInProgress.EndTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
+        });
+    }
 
-            headquarters.Applicants = [EngineerApplicants.CreateApplicant(account, new())];
-            Assert.Equal(headquarters.Applicants[0]!.signOnFee,
-                GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()),
+    [Fact]
+    public void Engineers_and_the_training_of_drivers_cost_what_the_game_shows()
+    {
+        using var career = new TestCareer(series: 6);
+        career.EditAccount(account =>
+        {
+            account.Headquarters.Applicants = [EngineerApplicants.CreateApplicant(account, new())];
+            Assert.Equal(account.Headquarters.Applicants[0]!.signOnFee,
+                GetPrice(account, CurrencyType.Money,
+                    () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+
+            var driver = account.Driver("DC18");
+            var driverFunctions = new DriverFunctions(account);
+            var experienceBoost = driver.ExperienceBoost;
+            const int boostPrice = 12;
+            Assert.Equal(boostPrice,
+                GetPrice(account, CurrencyType.Tokens, () => driverFunctions.Driver_PurchaseXP(new())));
+            Assert.Equal(experienceBoost, driver.State.XP);
+
+            driver.State.Level = 1;
+            Assert.Equal(account.Content.BalancingValues.GetLevelCostsForOverallRating(driver.OverallRating)!.Respec,
+                GetPrice(account, CurrencyType.Tokens,
+                    () => driverFunctions.Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }),
                     orderCount: 2));
-            var experienceBoost = account.Driver("DC18").ExperienceBoost;
-            Assert.Equal(12,
-                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_PurchaseXP(new())));
-            Assert.Equal(experienceBoost, account.Driver("DC18").State.XP);
-            account.Driver("DC18").State.Level = 1;
-            Assert.Equal(account.Content.BalancingValues
-                    .GetLevelCostsForOverallRating(account.Driver("DC18").OverallRating)!.Respec,
-                GetPrice(CurrencyType.Tokens,
-                    () => new DriverFunctions(account).Driver_RespecDriver(new()
-                        { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
+        });
+    }
 
+    [Fact]
+    public void Cars_and_liveries_cost_what_the_content_files_say()
+    {
+        using var career = new TestCareer(series: 6);
+        career.EditAccount(account =>
+        {
+            var carFunctions = new CarFunctions(account);
             foreach (var car in account.Content.Vehicles.vehicleData.Where(car =>
                 !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
                 Assert.Equal(car.paddockTokens,
-                    GetPrice(CurrencyType.Tokens,
-                        () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }),
-                        orderCount: 2));
+                    GetPrice(account, CurrencyType.Tokens,
+                        () => carFunctions.Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
             foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day)
                 .Select(id => account.Content.Livery(id)!))
             {
                 account.GiveVehicle(livery.VehicleID);
                 account.Garage.liveries.Remove(livery.ID);
                 Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens),
-                    GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens,
-                        () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }),
-                        orderCount: 2));
-            }
-
-            int GetPrice(CurrencyType currency, Action order, int orderCount = 1)
-            {
-                account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000_000;
-                for (var press = 0; press < orderCount; press++) order();
-                return 1_000_000_000 - account.Player[currency];
+                    GetPrice(account, livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens,
+                        () => carFunctions.Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
             }
         });
+    }
+
+    /// <summary>
+    /// Sends an order once, or several times in a row, and returns what the
+    /// player has paid in all. An order that is sent twice must cost money only once.
+    /// </summary>
+    private static int GetPrice(ServerFunctionCall account, CurrencyType currency, Action order, int orderCount = 1)
+    {
+        const int wealth = 1_000_000_000;
+        account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = wealth;
+        for (var press = 0; press < orderCount; press++) order();
+        return wealth - account.Player[currency];
     }
 
     [Fact]
@@ -525,11 +559,12 @@ public class CareerEconomyTests
     public void A_player_gets_tokens_once_for_a_driver_who_was_removed_from_the_game()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => account.Driver("DC18").State.Level = 8);
+        const int level = 8, tokensForExperience = level * 12, tokensForLevelCosts = 1;
+        career.EditAccount(account => account.Driver("DC18").State.Level = level);
         career.Publish("RemovedDrivers_2024.1.0",
             new DriverRemovalGroup[] { new() { GroupId = 1, DriverIds = ["DC18", "DC40", "DC1"] } });
         for (var i = 0; i < 2; i++) career.Call(server => server.Driver_CollectDriverCompensation(new()));
-        Assert.Equal(25 + 8 * 12 + 1, career.Tokens);
+        Assert.Equal(TestCareer.StartTokens + tokensForExperience + tokensForLevelCosts, career.Tokens);
     }
 
     [Fact]

@@ -6,6 +6,9 @@ namespace Tests;
 
 public class CareerFlowTests
 {
+    /// <summary>What the first series pays when a team's cars finish first and third.</summary>
+    private const int PrizeForFirst = 100, PrizeForThird = 70, PointsForFirst = 25, PointsForThird = 20;
+
     [Fact]
     public void The_first_login_creates_a_complete_team()
     {
@@ -13,7 +16,8 @@ public class CareerFlowTests
         var payload = career.Login.Payload;
 
         Assert.True(career.Login.NewlyCreated);
-        Assert.Equal((300, 25), (payload.VirtualCurrency["MN"], payload.VirtualCurrency["PT"]));
+        Assert.Equal((TestCareer.StartMoney, TestCareer.StartTokens),
+            (payload.VirtualCurrency["MN"], payload.VirtualCurrency["PT"]));
         Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"],
             payload.Inventory.Select(item => item.ItemId));
         Assert.True(Json.Read<TeamSerialized>(payload.ReadOnlyData["Team"]).IsComplete());
@@ -99,12 +103,15 @@ public class CareerFlowTests
             wonDevelopmentMaterials.Delta.Sum() + wonDevelopmentMaterials.Amount
             + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
-        // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
-        Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
-        Assert.Equal((300 - 8 + 170, 25 + 20), (result.RewardsResult.Rewards!.MN, result.RewardsResult.Pts));
+        // There is no bonus from the sponsor, because no target was set.
+        const int prizes = PrizeForFirst + PrizeForThird;
+        const int moneyAfterRace = TestCareer.StartMoney - TestCareer.EntryFee + prizes;
+        Assert.Equal(prizes, result.RewardsResult.RewardsDelta.MN);
+        Assert.Equal(moneyAfterRace, result.RewardsResult.Rewards!.MN);
+        Assert.Equal(PointsForFirst + PointsForThird, result.RewardsResult.Pts);
         var again = career.Call(server => server.PostRace_ProcessResults());
         Assert.Equal(Json.Write(result), Json.Write(again));
-        Assert.Equal(462, career.Money);
+        Assert.Equal(moneyAfterRace, career.Money);
         var publicProfile = career.Call(server =>
             server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
         Assert.Equal((1, 1, 2, "DC18", "DC40"),
@@ -137,8 +144,10 @@ public class CareerFlowTests
 
         career.Race(1, 3);
 
-        Assert.Equal(300 + 2 * (100 + 70 - 8), career.Money);
-        Assert.Equal(2 * 45, career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).ChampionshipPoints["C0"]);
+        const int gainPerRace = PrizeForFirst + PrizeForThird - TestCareer.EntryFee;
+        Assert.Equal(TestCareer.StartMoney + 2 * gainPerRace, career.Money);
+        Assert.Equal(2 * (PointsForFirst + PointsForThird),
+            career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).ChampionshipPoints["C0"]);
     }
 
     [Fact]

@@ -144,7 +144,8 @@ public class CareerRuleTests
         var team = new RaceTeam(Content, Car("DC18"), Car("DC40"));
         Assert.Equal((196, 69, 50), (team.GetPerformance(0), team.GetReliability(0), team.GetFuelEfficiency(0)));
         Assert.Equal(0.3f, team.GetPerformance01(0, 0), 3);
-        Assert.Equal(30 + 45, team.GetQualifyingPower(0, 0));
+        const int carPower = 30, driverPower = 45;
+        Assert.Equal(carPower + driverPower, team.GetQualifyingPower(0, 0));
     }
 
     [Theory]
@@ -166,9 +167,10 @@ public class CareerRuleTests
     public void Drivers_traits_improve_their_skills_their_team_mate_and_their_pit_stops()
     {
         var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
-        Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
-        // The driver's own trait lifts his mean by one, and his team-mate's trait by three.
-        Assert.Equal(48 + 1 + 3, team.GetDriverOverallRating(0));
+        const int overtaking = 54, overtakingBoost = 8;
+        Assert.Equal(overtaking + overtakingBoost, team.GetDriverStat(0, DriverStats.Overtaking));
+        const int rating = 48, ownTraitBoost = 1, teamMatesTraitBoost = 3;
+        Assert.Equal(rating + ownTraitBoost + teamMatesTraitBoost, team.GetDriverOverallRating(0));
         Assert.Equal(2.5f, team.GetPitTime(0), 3);
     }
 

@@ -86,7 +86,8 @@ public class DailyAndWeeklyCareerChangeTests
         Assert.False(career.Call(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = 1 })).claimed);
         Assert.True(WatchAdvert(career, 1).claimed);
         Assert.False(WatchAdvert(career, 2).claimed);
-        Assert.Equal(25 + 2 + 3, career.Tokens);
+        const int firstReward = 2, secondReward = 3;
+        Assert.Equal(TestCareer.StartTokens + firstReward + secondReward, career.Tokens);
     }
 
     [Fact]

@@ -294,7 +294,7 @@ public class EventRaceTests
         var tokens = career.Tokens;
         var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEvents.LeaderboardName))
             .Leaderboard.Single();
-        Assert.Equal(6 * 47, place.StatValue);
+        Assert.Equal(6 * TestCareer.PointsForFirstAndSecond, place.StatValue);
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
 
@@ -317,13 +317,13 @@ public class EventRaceTests
         var best = career.Server.Content.WeeklyEvents.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens,
             career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
-        Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
+        Assert.Equal(TestCareer.PointsForFirstAndSecond, FinishRace(career, EnterRace(career)).TotalPoints);
 
         // If the operator deletes the file of the new event, the
         // replaced event continues, but doesn't pay its rewards again.
         File.Delete(file);
         career.RestartServer();
-        Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);
+        Assert.Equal(7 * TestCareer.PointsForFirstAndSecond, FinishRace(career, EnterRace(career)).TotalPoints);
         career.Clock.ShiftTime(TimeSpan.FromDays(6));
         Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
     }

@@ -366,15 +366,17 @@ public class TamperedClientTests
             career.RestartServer();
             moneyAfterRestarts[start] = career.Money;
         }
-        Assert.Equal([8 + 85, 0, 0], moneyAfterRestarts); // the money for an entry fee and for one of the two contracts
+        // The help is enough for an entry fee and for one of the two contracts.
+        const int help = TestCareer.EntryFee + TestCareer.RenewalCost;
+        Assert.Equal([help, 0, 0], moneyAfterRestarts);
 
         career.EditAccount(account =>
             account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 2);
-        career.EditAccount(account => account.Player[CurrencyType.Money] = 8);
+        career.EditAccount(account => account.Player[CurrencyType.Money] = TestCareer.EntryFee);
         career.Race(1, 2);
         SpendEverything();
         career.RestartServer();
-        Assert.Equal(8 + 85, career.Money);
+        Assert.Equal(help, career.Money);
     }
 
     /// <summary>

@@ -28,7 +28,8 @@ public class TeamManagementTests
             last = career.Race(1, 2).RewardsResult;
         while (!last.Promoted);
 
-        Assert.Equal(141, last.TotalPoints); // 120 points are needed for a promotion, a race brings 47
+        // A promotion needs 120 points, so it comes after the third race.
+        Assert.Equal(3 * TestCareer.PointsForFirstAndSecond, last.TotalPoints);
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var progress = career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA);
@@ -167,7 +168,8 @@ public class TeamManagementTests
             server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
         Assert.Equal(20,
             qualifyingRatings.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
-        Assert.Equal((75, 71), (qualifyingRatings[0].Car1QPower, qualifyingRatings[0].Car2QPower));
+        const int car1Power = 75, car2Power = 71;
+        Assert.Equal((car1Power, car2Power), (qualifyingRatings[0].Car1QPower, qualifyingRatings[0].Car2QPower));
 
         var request = new PlayfabQualifyingRequest
             { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
@@ -178,16 +180,18 @@ public class TeamManagementTests
                 .Select(car => car.gridPos));
 
         // In qualifying, soft tyres add more power than medium ones, but only to the car that has them.
+        const int softTyreBoost = 12, mediumTyreBoost = 6;
         request.players[0].tyreA = 1;
         request.players[0].tyreB = 2;
-        Assert.Equal([75 + 12, 71 + 6],
+        Assert.Equal([car1Power + softTyreBoost, car2Power + mediumTyreBoost],
             career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2)
                 .Select(car => (int)car.QPower));
 
         // If rain tyres suit the first laps, only they add qualifying power to a car, and soft tyres add none.
+        const int rainTyreBoost = 12;
         request.players[0].tyreB = 10;
         request.tread = TyreSet.Tread.LightTread;
-        Assert.Equal([75, 71 + 12],
+        Assert.Equal([car1Power, car2Power + rainTyreBoost],
             career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2)
                 .Select(car => (int)car.QPower));
     }
@@ -197,11 +201,14 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.Call(server => server.Parts_LevelUpPart(new() { PartId = 0, NumberOfLevels = 1 }));
-        Assert.Equal(20 - 11, career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems[0]);
+        const int startMaterials = 20, levelCost = 11;
+        Assert.Equal(startMaterials - levelCost, career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems[0]);
 
         career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
-        Assert.Equal(300 - 95, again.MN); // the second request finds the slot taken
+        // The second request finds the slot taken, so the player only pays once.
+        const int buildingCost = 95;
+        Assert.Equal(TestCareer.StartMoney - buildingCost, again.MN);
         var part = again.carParts!.Building[0]!.Part;
         Assert.Contains("isn't finished",
             career.CallAndGetRefusal(server => server.Parts_FitPart(new() { Part = part })));
@@ -324,7 +331,8 @@ public class TeamManagementTests
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
-        Assert.Equal(25 - 4, career.Tokens); // paid once, at the server's price
+        const int serverPrice = 4;
+        Assert.Equal(TestCareer.StartTokens - serverPrice, career.Tokens);
         career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
 
         // After five races, an offended driver negotiates again even if the player pays no tokens.
@@ -341,7 +349,8 @@ public class TeamManagementTests
     public void A_driver_upgrade_costs_experience_and_money_and_gives_six_skill_points()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => account.Player.Driver("DC18")!.State.XP = 300);
+        const int startExperience = 300, experienceCost = 232, moneyCost = 41;
+        career.EditAccount(account => account.Player.Driver("DC18")!.State.XP = startExperience);
         var card = career.SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!
             .ItemInstanceId;
         var upgrade = new RequestUpgradeDriver { cardID = card };
@@ -357,7 +366,8 @@ public class TeamManagementTests
         Assert.Contains("No skill", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
         career.EditAccount(account => account.Driver("DC18").State.Stats = new int[6]);
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
-        Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
+        Assert.Equal((startExperience - experienceCost, TestCareer.StartMoney - moneyCost, 1),
+            (level.XP, level.Money, level.Level));
         Assert.Contains("experience", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data(PlayerDataKeys.DECK_NAME).Drivers[0].Upgrades);
     }
@@ -432,7 +442,7 @@ public class TeamManagementTests
         });
         career.RestartServer();
         // The player gets enough money for the next entry fee and for renewing the contract that has run out.
-        Assert.Equal(8 + 85, career.Money);
+        Assert.Equal(TestCareer.EntryFee + TestCareer.RenewalCost, career.Money);
 
         // With too little money, the race isn't free as long as the player can buy money with his tokens.
         career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
@@ -455,7 +465,7 @@ public class TeamManagementTests
             account.Player.Driver("DC18")!.State.IsWillingToRenewContract = false;
         });
         var result = career.Race(19, 20);
-        Assert.Equal(8 + 85, result.RewardsResult.Rewards!.MN);
+        Assert.Equal(TestCareer.EntryFee + TestCareer.RenewalCost, result.RewardsResult.Rewards!.MN);
         Assert.True(result.DriverResults.Find(driver => driver.ID == "DC18")!.WillRenew);
     }
 
@@ -474,6 +484,6 @@ public class TeamManagementTests
 
         OffendDriver(career, "DC41");
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
-        Assert.Equal(300 - 85, career.Money);
+        Assert.Equal(TestCareer.StartMoney - TestCareer.RenewalCost, career.Money);
     }
 }

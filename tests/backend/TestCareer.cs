@@ -25,6 +25,12 @@ public sealed class TestCareer : IDisposable
 
     public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero); // a Wednesday
 
+    // What a new team has, and what it pays in the first series.
+    public const int StartMoney = 300, StartTokens = 25, EntryFee = 8, RenewalCost = 85;
+
+    /// <summary>The points that a race brings a team whose cars finish first and second.</summary>
+    public const int PointsForFirstAndSecond = 47;
+
     /// <param name="series">The team's series. In series 0, only the championship's races are open.</param>
     public TestCareer(int series = 0)
     {

@@ -91,7 +91,7 @@ public class TournamentTests
                 Tournaments.GetRoster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
                     .races[day].circuit, match.Circuit);
         }
-        Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
+        Assert.Equal(5 * TestCareer.PointsForFirstAndSecond, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
         // Right after the tournament, its last races are still being
         // counted. After that, the prize waits until the player comes back.
@@ -101,7 +101,9 @@ public class TournamentTests
         Race(career, 5, 6);
         var results = Results();
         Assert.Equal(EndSeasonRewardsStatus.Available, results.RewardsToCollect);
-        Assert.Equal(GetLeaderboardPoints(career, tournament).Values.Count(points => points > 5 * 47),
+        Assert.Equal(
+            GetLeaderboardPoints(career, tournament).Values
+                .Count(points => points > 5 * TestCareer.PointsForFirstAndSecond),
             results.PlayerTournamentPosition);
 
         var expectedRewards = LeaderboardPrizeBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards,
@@ -236,7 +238,8 @@ public class TournamentTests
         using var career = CreateTournamentCareer(out var tournament);
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1) - Pause / 2);
         Race(career, 1, 2);
-        Assert.Equal(47, GetLeaderboardPoints(career, tournament)[career.Login.PlayerId]);
+        Assert.Equal(TestCareer.PointsForFirstAndSecond,
+            GetLeaderboardPoints(career, tournament)[career.Login.PlayerId]);
         Assert.DoesNotContain(career.Login.PlayerId, GetLeaderboardPoints(career).Keys);
     }
 
