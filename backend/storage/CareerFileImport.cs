@@ -42,8 +42,11 @@ public static class CareerFileImport
             Copy(file, session);
         });
         if (wereMoved)
+        {
+            var newFolder = RenameFolder(careerFolder, clock);
             log(
-                $"All careers were moved into the database. Delete the earlier file in {RenameFolder(careerFolder, clock)} once no player misses anything.");
+                $"All careers were moved into the database. Delete the earlier file in {newFolder} once no player misses anything.");
+        }
         else if (File.Exists(file))
             log(
                 $"The careers in {careerFolder} aren't used, because the database already has careers. Delete this folder once no player misses anything.");

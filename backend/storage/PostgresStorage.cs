@@ -84,8 +84,9 @@ public sealed class PostgresStorage : IStorage
         {
             Transaction(session =>
             {
-                // If several services start at once, one of them creates the tables, and the others wait. Don't take this
-                // lock with a query: a session begins its transaction with the first change, so the lock would end at once.
+                // If several services start at once, one of them creates the tables, and the others wait. Don't take
+                // this lock with a query: a session begins its transaction only with its first change, so that the
+                // lock would end at once.
                 session.Execute("DO 'BEGIN PERFORM pg_advisory_xact_lock(7300); END'");
                 foreach (var statement in Schema.Split(';',
                     StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
