@@ -100,6 +100,7 @@ public sealed class RunningGame : IDisposable
     [MemberNotNull(nameof(World), nameof(_backend))]
     private void Start(RunOptions options)
     {
+        if (options.FirstInstanceProfileFolder is { } firstProfile) CheckThatGamePlaysOnNoServer(firstProfile);
         var profile = options.Profile ?? RunOptions.DefaultProfileFolder;
         CreateProfileFolder(profile);
         if (options is not { BackendAddress: null, FirstInstanceProfileFolder: null, StartsOnLastServer: false })
@@ -173,6 +174,25 @@ public sealed class RunningGame : IDisposable
             CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
             Platform.ShowError(Localisation.Format(Texts.SupportPage, CrashReport.FilePath ?? CrashReport.FileName));
         };
+
+    /// <summary>
+    /// Call before joining another game on this machine. If that game plays on a server, it never opens
+    /// to others, and this one would wait in vain. Only such a game locks its profile folder.
+    /// </summary>
+    /// <exception cref="InvalidDataException">The other game plays on a server.</exception>
+    private static void CheckThatGamePlaysOnNoServer(string profile)
+    {
+        if (!Directory.Exists(profile)) return;
+        try
+        {
+            SqliteStorage.TakeLock(profile).Dispose();
+        }
+        catch (StorageException error) when (error.Code == BackendErrorCode.ServiceUnavailable)
+        {
+            throw new InvalidDataException(
+                $"The other game plays on a server. Start this one there, too, with a career of its own: {GameLauncher.GameCommand} --backend ADDRESS --profile DIR");
+        }
+    }
 
     private static string ReadLastServer() => Preferences.GetText(PreferenceKeys.LastServer) is { Length: > 0 } address
         ? address

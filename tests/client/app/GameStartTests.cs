@@ -481,7 +481,12 @@ public sealed class GameStartTests : IDisposable
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         using (Open())
+        {
             Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
+            // A second window can't join this game, because it plays on a server.
+            Assert.Throws<InvalidDataException>(() => new StartedGame(Path.Combine(_profileFolder, "second"),
+                new() { FirstInstanceProfileFolder = _profileFolder }));
+        }
         using (Open()) { }
 
         StartedGame Open() => new(_profileFolder, new() { BackendAddress = service.Address });
