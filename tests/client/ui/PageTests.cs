@@ -252,6 +252,35 @@ public class PageTests : InterfaceTest
         folder.Delete(recursive: true);
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Only_the_host_of_a_room_can_change_the_gap_between_cars_to_that_of_his_tier_and_back(bool isHost)
+    {
+        const float initialGap = 0.25f;
+        var lobby = PlayWithFriends.instance.lobbyManager;
+        lobby.dataManager.SyncLobbyOptions(new() { performanceNormalized = initialGap });
+        MultiplayerClient.instance.data.SetPlayfabPlayerID("own");
+        lobby.groupManager.GetSlots_Real()[0]
+            .Update(new() { playfabID = isHost ? "own" : "friend", status = VLTShared.GroupSlotStatus.Player });
+        var tierGap = LobbyTexts.SecondsLostPerLapBySlowestCar;
+
+        Save(page => page.carsMatchHostTierToggle.On = true);
+        Assert.Equal(isHost ? tierGap : initialGap, lobby.GetLobbyOptions().performanceNormalized);
+        Save(page => page.customCarPerformanceGapToggle.On = true);
+        Assert.Equal(isHost ? tierGap / VLTShared.PWFLobbyOptions.performanceMaxRange : initialGap,
+            lobby.GetLobbyOptions().performanceNormalized, 0.001f);
+
+        void Save(Action<PlayWithFriendsTrackSetupScreen> choose)
+        {
+            OpenScreen(UIScreenType.PlayWithFriendsTrackSetupScreen);
+            var page = (PlayWithFriendsTrackSetupScreen)Manager.currentScreen!;
+            choose(page);
+            page.OnContinueButton();
+            RunSeconds(2);
+        }
+    }
+
     [Fact]
     public void The_gap_that_a_host_can_choose_between_cars_starts_at_that_of_his_tier()
     {

@@ -430,6 +430,11 @@ public class WidgetTests : InterfaceTest
         var panel = ((LeaderboardScreen)Manager.currentScreen!).rewards;
         Assert.Equal(12, panel.entries.Count(entry => entry.Node.IsSelfActive));
         Assert.Equal(panel.entries[10].Node.Index - 1, panel.demotionLine.Index);
+
+        var scrollView = panel.Node.GetAllBelow<ScrollView>().Single();
+        scrollView.Offset = new(0, 100);
+        panel.Setup(LeaderboardType.Global);
+        Assert.True(scrollView.Offset.Y == 0, "Another leaderboard's prizes must be shown from the first one.");
     }
 
     [Fact]

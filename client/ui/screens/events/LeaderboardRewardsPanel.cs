@@ -11,6 +11,7 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
+    private ScrollView _rowsView = null!;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
@@ -37,7 +38,7 @@ public class LeaderboardRewardsPanel : UIElement
                 hallOfFameColumn.Name(Texts.WeekPrizes);
             }, 12).GetNode(out hallOfFameInfo);
             column.Space(4);
-            column.ScrollableColumn(out _, rows =>
+            column.ScrollableColumn(out _rowsView, rows =>
             {
                 entries = rows.AddMany<LeaderboardRewardsPanelEntry>(MaxVisibleRows);
                 promotionLine = Line(rows, Texts.MovesUp, TextColour.Good);
@@ -58,6 +59,7 @@ public class LeaderboardRewardsPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
+        if (_type != type) _rowsView.Offset = default;
         _type = type;
         OnFrame();
         var brackets = Game.instance.leaderboards.GetPrizeBrackets(type);
