@@ -22,6 +22,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(5, false, GameModes.Championship, false, true, "career tournament+ friends")]
     [InlineData(5, true, GameModes.Exhibition, false, true, "")]
     [InlineData(5, true, GameModes.Tournament, false, true, "tournament+")]
+    [InlineData(5, true, GameModes.WMC, false, true, "")]
     [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
     public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode,
         bool isInLobby, bool tournament, string open)

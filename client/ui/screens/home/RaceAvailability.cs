@@ -29,7 +29,7 @@ public readonly record struct RaceAvailability(
     public bool IsQueuedFor(GameModes mode) => IsQueued && Mode == mode;
 
     private bool IsQueuedForEvent =>
-        IsQueued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
+        IsQueued && Mode is not (GameModes.Championship or GameModes.PlayWithFriends);
 
     public bool CanRaceInCareer => !Lobby && !IsQueued;
     public bool CanRaceWithFriends =>
@@ -38,7 +38,5 @@ public readonly record struct RaceAvailability(
     public bool CanRaceInTournament => !AreRacesWithFriendsLocked && Series >= TournamentUnlockTier && !Lobby
         && (!IsQueued || Mode == GameModes.Tournament);
     public bool ShouldShowEventsPageButton => !Tournament && !IsQueuedForEvent;
-    public bool ShouldShowTournament => Tournament
-        ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event))
-        : IsQueuedFor(GameModes.Tournament);
+    public bool ShouldShowTournament => IsQueuedFor(GameModes.Tournament) || (Tournament && !IsQueuedForEvent);
 }
