@@ -28,7 +28,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         backgroundGradient.CatchesTouches = false;
         backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect,
             ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.7f), Theme.DarkestNavy.Alpha(0)));
-        widgets = new UINavBarFinanceWidget?[5];
+        widgets = new UINavBarFinanceWidget?[(int)CurrencyType.Count];
         ui.Row(row =>
         {
             row.Row(count =>

@@ -121,7 +121,7 @@ public class UITopBar : UIBarBase
         row.Add(out tournamentTimer);
         tournamentTimer.hideOnShowObjects = [countdownBox];
 
-        financeWidgets = new UINavBarFinanceWidget?[5];
+        financeWidgets = new UINavBarFinanceWidget?[(int)CurrencyType.Count];
         moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
         tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
         tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
