@@ -133,75 +133,102 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(8, host.Client.Room.Code.Length);
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, host.Client.Room.Code));
         var lobbyId = host.Client.Room.Id;
-        SendMessage(host, MessageType.GROUP_command_LobbyOptions,
-            new ORDLobbyOptionsGroup
-                { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
-        SendMessage(host, MessageType.GROUP_command_RaceDetails,
-            new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Chat,
-            new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
-        // The host can't start a race while a member isn't ready.
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
-        RunSeconds(1);
-        Assert.Equal((GroupState.Lobby, 7, true),
-            (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
-        Assert.True(host.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
-        var previousCareerSnapshot = QueryBackend(host.Id, GetCareerSnapshot);
-        Race(2);
-        Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
-        Assert.True(host.Client.Match.weatherCurve >= 0);
-        RunUntil(() =>
-            QueryBackend(host.Id, account => account.Player.Has(PrivateDataKeys.UnprocessedRaceResult)));
-        RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
-        Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
+        AgreeOnRace();
+        RaceWithoutCostOrPay();
+        ReturnToLobby();
+        InviteTwice();
+        RaceAgain();
+        LoseHostDuringRace();
+        host.Client.Dispose();
+        Assert.Empty(_logLines);
 
-        // A race with friends costs and pays nothing, but counts in the player's statistics.
-        QueryBackend(host.Id, RaceResultProcessor.SettleLastRace);
-        Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
-        Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id,
-            Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData()))
-                .PlayfabID);
+        void AgreeOnRace()
+        {
+            SendMessage(host, MessageType.GROUP_command_LobbyOptions,
+                new ORDLobbyOptionsGroup
+                    { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+            SendMessage(host, MessageType.GROUP_command_RaceDetails,
+                new ORDRaceDetailsGroup
+                    { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
+            SendMessage(guest, MessageType.GROUP_command_Chat,
+                new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
+            // The host can't start a race while a member isn't ready.
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            RunSeconds(1);
+            Assert.Equal((GroupState.Lobby, 7, true),
+                (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
+            Assert.True(host.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
+        }
+
+        void RaceWithoutCostOrPay()
+        {
+            var previousCareerSnapshot = QueryBackend(host.Id, GetCareerSnapshot);
+            Race(2);
+            Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
+            Assert.True(host.Client.Match.weatherCurve >= 0);
+            RunUntil(() =>
+                QueryBackend(host.Id, account => account.Player.Has(PrivateDataKeys.UnprocessedRaceResult)));
+            RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
+            Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
+
+            // A race with friends costs and pays nothing, but counts in the player's statistics.
+            QueryBackend(host.Id, RaceResultProcessor.SettleLastRace);
+            Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
+            Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
+            Assert.Equal(guest.Id,
+                Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData()))
+                    .PlayfabID);
+        }
 
         // The lobby reserves a slot for a player who hasn't returned
         // from the race yet, so that nobody else can take it.
-        host.Client.ReturnToRoom();
-        RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is
-            { status: GroupSlotStatus.PlayerReserved, isReady: false });
-        guest.Client.ReturnToRoom();
-        RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Player);
+        void ReturnToLobby()
+        {
+            host.Client.ReturnToRoom();
+            RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is
+                { status: GroupSlotStatus.PlayerReserved, isReady: false });
+            guest.Client.ReturnToRoom();
+            RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Player);
+        }
 
         // A friend can be invited twice into the same lobby. The invitations have different IDs.
-        var invitationTimes = new HashSet<long>();
-        for (var i = 0; i < 2; i++)
+        void InviteTwice()
         {
-            QueryBackend(host.Id, account => Invite(account, guest.Id, host.Client.Room.Code));
-            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id,
-                account => new FriendFunctions(account).PushNotifications_GetGroupInvitations())).Sent);
-            RunSeconds(1);
+            var invitationTimes = new HashSet<long>();
+            for (var i = 0; i < 2; i++)
+            {
+                QueryBackend(host.Id, account => Invite(account, guest.Id, host.Client.Room.Code));
+                invitationTimes.Add(Assert.Single(QueryBackend(guest.Id,
+                    account => new FriendFunctions(account).PushNotifications_GetGroupInvitations())).Sent);
+                RunSeconds(1);
+            }
+            Assert.Equal(2, invitationTimes.Count);
         }
-        Assert.Equal(2, invitationTimes.Count);
 
-        var first = host.Client.Match!.matchUuid;
-        // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
-        _backend.RunAs(host.Id,
-            account => account.Player.Set(PrivateDataKeys.EntryFee,
-                new PaidFee { Mode = GameModes.PlayWithFriends }));
-        Race(0);
-        Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.False(QueryBackend(host.Id,
-            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        void RaceAgain()
+        {
+            var first = host.Client.Match!.matchUuid;
+            // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
+            _backend.RunAs(host.Id,
+                account => account.Player.Set(PrivateDataKeys.EntryFee,
+                    new PaidFee { Mode = GameModes.PlayWithFriends }));
+            Race(0);
+            Assert.NotEqual(first, host.Client.Match!.matchUuid);
+            Assert.False(QueryBackend(host.Id,
+                account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        }
 
         // The host's connection is lost during the race. The other
         // player finishes it, and immediately becomes the host.
-        _friends.Remove(host);
-        RunUntil(() => guest.Client.CurrentStage == MatchServerClient.Stage.Home);
-        guest.Client.ReturnToRoom();
-        RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, seconds: 10);
-        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Lobby.slots[1].status);
-        host.Client.Dispose();
-        Assert.Empty(_logLines);
+        void LoseHostDuringRace()
+        {
+            _friends.Remove(host);
+            RunUntil(() => guest.Client.CurrentStage == MatchServerClient.Stage.Home);
+            guest.Client.ReturnToRoom();
+            RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, seconds: 10);
+            Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Lobby.slots[1].status);
+        }
 
         void Race(int places)
         {

@@ -142,7 +142,7 @@ public class NetworkFormatTests
     }
 
     [Fact]
-    public void Reused_packets_and_messages_contain_no_old_data()
+    public void A_packet_that_is_returned_twice_is_reused_once_and_without_its_old_data()
     {
         var packet = NetworkPacketPool.GetPacket().Setup(5, MessageType.PING_Queue, [1]);
         NetworkPacketPool.ReturnPacket(packet);
@@ -152,7 +152,11 @@ public class NetworkFormatTests
         Assert.NotSame(first, second);
         Assert.Equal((false, NetworkPacket.invalidPlayerID, MessageType.Invalid),
             (first.isValid(), first.GetPlayerID(), first.GetNetworkMessageType()));
+    }
 
+    [Fact]
+    public void A_reused_update_of_the_cars_contains_no_old_data()
+    {
         var sentState = new MSG_Update_RegularState();
         for (var i = 0; i < 16; i++)
             sentState.carStates[i] = new()
