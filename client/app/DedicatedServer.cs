@@ -93,8 +93,11 @@ public sealed class DedicatedServer : IDisposable
     public static int Run(DedicatedServerOptions options)
     {
         using var stopSignals = new SemaphoreSlim(0);
+        var isStopping = false;
         using var interruptHandler = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var terminateHandler = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
+        // Sent when the terminal is closed in which the service was started. Under nohup, .NET ignores this signal.
+        using var hangUpHandler = PosixSignalRegistration.Create(PosixSignal.SIGHUP, End);
         try
         {
             if ((options.BackupFileToWrite ?? options.BackupFileToRestore) is { } file)
@@ -114,6 +117,9 @@ public sealed class DedicatedServer : IDisposable
         void End(PosixSignalContext signal)
         {
             signal.Cancel = true;
+            // A closed terminal can send its signal twice. Only ask the service to stop once, because
+            // a second request would end the current races, and nobody has decided to do that.
+            if (Interlocked.Exchange(ref isStopping, true) && signal.Signal == PosixSignal.SIGHUP) return;
             stopSignals.Release();
         }
     }

@@ -1,3 +1,5 @@
+using System.Diagnostics;
+
 namespace Tests;
 
 public class DedicatedServerTests
@@ -22,5 +24,25 @@ public class DedicatedServerTests
                 if (text.Contains("clock")) reportedMinutes.Add((int)minutes);
             }, TimeSpan.FromMinutes(minutes));
         Assert.Equal([2, 5, 2], reportedMinutes);
+    }
+
+    [Fact]
+    public void A_service_whose_terminal_is_closed_stops_in_the_same_way_as_with_Ctrl_C()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Only Linux has this command \"env\".");
+        var profile = Directory.CreateTempSubdirectory("terminal-");
+        var program = Path.Combine(AppContext.BaseDirectory, "undercut.dll");
+        // The service inherits how the tests react to the signal. If they run under nohup, they ignore it.
+        using var service = Process.Start(new ProcessStartInfo("env",
+            ["--default-signal=HUP", "dotnet", program, "--serve", "--port", "0", "--profile", profile.FullName])
+            { RedirectStandardOutput = true })!;
+        while (service.StandardOutput.ReadLine() is { } line && !line.Contains("Stop the server"))
+        {
+        }
+        Process.Start("kill", ["-HUP", $"{service.Id}"]).WaitForExit();
+        Assert.Contains("Stopping.", service.StandardOutput.ReadToEnd());
+        service.WaitForExit();
+        Assert.Equal(0, service.ExitCode);
+        profile.Delete(recursive: true);
     }
 }
