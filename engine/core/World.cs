@@ -261,7 +261,14 @@ public sealed partial class World : IDisposable
     public bool IsDisplayFrozen => SecondsSinceDisplayFroze < MaxSecondsToFreezeDisplay;
 
     public double SecondsSinceDisplayFroze => Clock.RealTime - _displayFreezeStartTime;
-    public void FreezeDisplay() => _displayFreezeStartTime = Clock.RealTime;
+
+    public void FreezeDisplay()
+    {
+        _displayFreezeStartTime = Clock.RealTime;
+        // On the new page, the Tab key begins with the first control.
+        Input.LastFocusedControl = null;
+    }
+
     public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;
 
     /// <summary>

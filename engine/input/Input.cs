@@ -119,7 +119,7 @@ internal sealed class InputState(World world)
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
     private double _clickTime = -SecondsUntilNewControlClickable;
-    private Control? _lastFocusedControl, _keyPressedControl;
+    private Control? _keyPressedControl;
     private double _keyPressTime = -SecondsUntilNewControlClickable;
     private bool _isDragging;
 
@@ -133,7 +133,7 @@ internal sealed class InputState(World world)
     public Vector2? TapPosition;
     public bool Down, WasPointerPressed, WasPointerReleased, IsPressOnInterface, Back;
     public float PinchDistance;
-    public Control? FocusedControl;
+    public Control? FocusedControl, LastFocusedControl;
     public Action<Control>? ControlClicked;
     public IInputDevice? Device;
     public bool HasGamepad;
@@ -267,9 +267,8 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Presses a control for a key. Ignores the key if the control has only just appeared, or if another one was pressed
-    /// a moment ago: the player hasn't noticed the change yet, and the second half of a double press could pay for
-    /// something.
+    /// Presses a control for a key, but not if this control has only just appeared or another one was pressed a moment
+    /// ago. The player hasn't noticed the change yet, and the second half of a double press could pay for something.
     /// </summary>
     private void PressUnlessNew(Control control)
     {
@@ -452,7 +451,7 @@ internal sealed class InputState(World world)
         if (FocusedControl == control) return;
         var previousControl = FocusedControl;
         FocusedControl = control;
-        _lastFocusedControl = control ?? previousControl;
+        LastFocusedControl = control ?? previousControl;
         previousControl?.VisualState.Set(focus: false);
         (previousControl as TextInput)?.OnFocusChanged(false);
         if (FocusedControl != control || control == null) return;
@@ -484,7 +483,7 @@ internal sealed class InputState(World world)
     {
         // If the control that the player pressed is now disabled or hidden, such as an answer
         // during a race, he continues from its place, and not from the beginning of the page.
-        var start = FocusedControl ?? (_lastFocusedControl is { Running: false } hidden ? hidden : null);
+        var start = FocusedControl ?? (LastFocusedControl is { Running: false } hidden ? hidden : null);
         var controls = FindReachableControls(start);
         if (controls.Count == 0) return;
         var index = start == null ? -1 : controls.IndexOf(start);

@@ -471,6 +471,15 @@ public class UIControlTests : IDisposable
         buttons[3].Node.SetActive(false);
         _world.TapKey(Key.Tab);
         Assert.Equal(buttons[0], Input.FocusedControl);
+
+        // When another page opens, Tab begins with the first control.
+        buttons[2].Interactable = true;
+        Input.FocusedControl = buttons[2];
+        buttons[2].Node.SetActive(false);
+        _world.FreezeDisplay();
+        _world.UnfreezeDisplay();
+        _world.TapKey(Key.Tab);
+        Assert.Equal(buttons[1], Input.FocusedControl);
     }
 
     [Fact]
