@@ -221,7 +221,9 @@ public enum EnterKeyRole
     /// <summary>The button that leads on, such as "Continue".</summary>
     Main,
 
-    /// <summary>Doesn't count as a choice, and is never pressed by Enter: a cross, a price or the wallet.</summary>
+    /// <summary>
+    /// Doesn't count as a choice, and is never pressed by Enter: a cross, a price, the wallet or a row with details.
+    /// </summary>
     Ignored,
 }
 

@@ -16,6 +16,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
+        button.EnterKeyRole = EnterKeyRole.Ignored;
         ui = new(press);
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         sky.Kind = PanelGradientKind.Reward;

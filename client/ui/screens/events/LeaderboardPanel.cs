@@ -101,6 +101,7 @@ public class LeaderboardEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
+        button.EnterKeyRole = EnterKeyRole.Ignored;
         new UIBuilder(press).SelectableItem(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();

@@ -59,6 +59,7 @@ public class LeaderboardScreen : UIScreen
         page.RowList(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.RowList(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
+        infoButton.EnterKeyRole = EnterKeyRole.Ignored;
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
         page.Ui.Add(out rewards).BottomRight(24, 24, 408, 378);
         page.Ui.Add(out calculatingRewardsPanel).Centre(640, 170).Hidden();

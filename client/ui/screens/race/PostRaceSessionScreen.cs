@@ -264,6 +264,7 @@ public class UITyreHistoryEntry : UIElement
             ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour),
             Theme.CornerRadius);
         ui.ClickableBox(out button, _ => { }).Fill();
+        button.EnterKeyRole = EnterKeyRole.Ignored;
         ui.Row(row =>
         {
             row.Text(out driverPosition, "", TextStyles.SlantedNameMedium, alignment: Align.End).Width(30);
