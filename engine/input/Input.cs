@@ -248,7 +248,7 @@ internal sealed class InputState(World world)
             _shouldIgnoreEscape = true;
             SetFocus(null);
         }
-        else if (focusedControl is TextInput or Slider)
+        else if (focusedControl is Slider || (focusedControl is TextInput && key != Key.Enter))
             focusedControl.Key(key);
         else if (key is Key.Enter or Key.Space && focusedControl != null)
         {
@@ -276,7 +276,11 @@ internal sealed class InputState(World world)
         if (isSecondHalfOfDoublePress || IsRecent(control.AppearanceTime)) return;
         _keyPressedControl = control;
         _keyPressTime = VisibleTime;
-        control.HandlePlayerPress();
+        // In a text field, Enter submits the text. A press would only give it the focus.
+        if (control is TextInput)
+            control.Key(Key.Enter);
+        else
+            control.HandlePlayerPress();
 
         bool IsRecent(double time) => VisibleTime - time < SecondsUntilNewControlClickable;
     }

@@ -456,6 +456,23 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Pressing_Enter_twice_in_a_field_of_a_dialog_does_not_also_press_the_button_below()
+    {
+        var clickCount = 0;
+        var button = AddControl<Button>(CreateScreen(), 0, 0);
+        button.EnterKeyRole = EnterKeyRole.Main;
+        button.Clicked.Add(() => clickCount++);
+        var dialog = AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
+        var field = AddControl<TextInput>(dialog.Node, 0, 0);
+        field.Submitted.Add(_ => dialog.Node.SetActive(false));
+        _world.RunFrames(10);
+        Input.FocusedControl = field;
+        _world.TapKey(Key.Enter);
+        _world.TapKey(Key.Enter);
+        Assert.Equal((false, 0), (dialog.Node.Active, clickCount));
+    }
+
+    [Fact]
     public void Tab_moves_on_while_held_and_from_a_button_that_was_disabled_or_hidden()
     {
         var screen = CreateScreen();
