@@ -516,7 +516,12 @@ internal sealed class InputState(World world)
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
         controls.RemoveAll(control => control != extraControl && !open.Contains(control)
             && !(FindScrollView(control) is { } list && lists.Contains(list)));
+        // If a dialog covers the extra control and all others around it, Tab begins with the dialog's first control.
+        if (extraControl != null && !open.Any(control => FindCanvas(control) == FindCanvas(extraControl)))
+            controls.Remove(extraControl);
         return controls;
+
+        static Canvas? FindCanvas(Control control) => control.Node.FindInSelfOrAncestors<Canvas>();
     }
 
     private static ScrollView? FindScrollView(Control control) => control.Node.FindInSelfOrAncestors<ScrollView>();

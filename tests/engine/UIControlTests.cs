@@ -473,6 +473,18 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void Tab_begins_with_the_first_answer_of_a_dialog_that_has_opened_over_the_focus()
+    {
+        var button = AddControl<Button>(CreateScreen(), 0, 0);
+        Input.FocusedControl = button;
+        var dialog = AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
+        AddControl<Button>(dialog.Node, 0, 0).IsLastInTabOrder = true;
+        var answer = AddControl<Button>(dialog.Node, 200, 0);
+        _world.TapKey(Key.Tab);
+        Assert.Equal(answer, Input.FocusedControl);
+    }
+
+    [Fact]
     public void Tab_moves_on_while_held_and_from_a_button_that_was_disabled_or_hidden()
     {
         var screen = CreateScreen();
