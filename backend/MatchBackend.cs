@@ -199,10 +199,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
-            var outcome = RaceEnding.CreateOutcome(team, results.Results);
+            var outcome = RaceOutcomes.Create(team, results.Results);
             if (own.Ticket.Mode == GameModes.Tournament)
                 outcome.Tournament = Tournaments.ScoreRace(call, own.Ticket, outcome, results.Results);
-            RaceEnding.StoreOutcome(call, own.Ticket, outcome);
+            RaceOutcomes.Store(call, own.Ticket, outcome);
         }
     });
 
@@ -227,7 +227,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
         // Record that the player has given up the race. His own game reports this, too, but its call may arrive later.
-        if (IsCallerInMatch(match, call)) RaceEnding.ForfeitRace(call);
+        if (IsCallerInMatch(match, call)) RaceEntries.ForfeitRace(call);
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>

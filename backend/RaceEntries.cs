@@ -35,8 +35,8 @@ public sealed class RaceEntryTicket
 }
 
 /// <summary>
-/// The rules for entering races: which fee a player has paid, whether he can
-/// race with it, and how soon after his last race he can have finished another one.
+/// The rules for entering races and giving them up: which fee a player has paid, whether he
+/// can race with it, and how soon after his last race he can have finished another one.
 /// </summary>
 public static class RaceEntries
 {
@@ -123,17 +123,46 @@ public static class RaceEntries
         1000L * MinRaceSecondsByLength[
             Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSecondsByLength.Length - 1)];
 
+    /// <summary>How long the player has to wait until he can enter a race; 0 if he needn't wait.</summary>
+    public static int GetSecondsUntilNextRace(ServerFunctionCall call) =>
+        (int)Math.Max(0,
+            (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship)
+                - call.NowMs + 999) / 1000);
+
+    public static void DeleteRaceTicketAndFeeRecord(ServerFunctionCall call)
+    {
+        call.Player.Remove(PrivateDataKeys.RaceTicket);
+        call.Player.Remove(PrivateDataKeys.EntryFee);
+    }
+
+    /// <summary>Gives up the race that the player has entered, without a refund.</summary>
+    /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
+    public static PostRaceTicksResult? ForfeitRace(ServerFunctionCall call)
+    {
+        PaidFee fee;
+        RaceEntryTicket ticket;
+        if (MatchBackend.LeaveMatch(call) is { } match)
+        {
+            fee = match.Fee;
+            ticket = match.Ticket;
+        }
+        else
+        {
+            fee = call.Player.Get(PrivateDataKeys.EntryFee);
+            ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
+            if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord(call);
+        }
+        return ShouldCountForfeitAsDrivenRace(call, fee, ticket)
+            ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers)
+            : null;
+    }
+
     /// <summary>
     /// Whether a race that was given up counts as driven: it must have been paid for and
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) =>
+    private static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) =>
         !fee.IsFree() && ticket.Seed != 0
         && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
-
-    public static int GetSecondsUntilNextRace(ServerFunctionCall call) =>
-        (int)Math.Max(0,
-            (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship)
-                - call.NowMs + 999) / 1000);
 }

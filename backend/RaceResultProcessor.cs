@@ -3,50 +3,6 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A team's result in a race, stored until it is settled.</summary>
-public sealed class RaceOutcome
-{
-    public GameModes Mode;
-    public int Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
-    public bool FastestLap, Pole;
-    /// <summary>Whether the team's better car finished ahead of its rival's better car; null without a rival.</summary>
-    public bool? RivalBeaten;
-    public TournamentRaceScore? Tournament;
-
-    /// <summary>
-    /// The ID of the event to which the race belongs, and a number that is different each time the event
-    /// is held. Both are stored, because another event may be running when the race is settled.
-    /// </summary>
-    public int Event, EventNumber;
-
-    /// <summary>
-    /// The points from this race that were already added to the event's leaderboard. Null
-    /// in results from earlier versions, which added them only when the race was settled.
-    /// </summary>
-    public int? EventPoints;
-
-    /// <summary>The team that an event lent for the race; null if the player raced with his own.</summary>
-    public TeamSerialized? Lent;
-
-    /// <summary>
-    /// The IDs of the two drivers who raced, in the order of the player's cars. Null outside matches,
-    /// if an event lent the player a team, and in results from earlier versions.
-    /// </summary>
-    public string[]? Drivers;
-
-    /// <summary>The day on which the race started; null in results from earlier versions.</summary>
-    public int? Day;
-
-    /// <summary>
-    /// Whether this is a trial race of the tutorial. Trial races pay prize money
-    /// and count in the career, but their prize money counts on no leaderboard.
-    /// </summary>
-    public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionshipID;
-
-    public int Better => Math.Min(D1Pos, D2Pos);
-    public bool ReachedTarget => Objective > 0 && Better <= Objective;
-}
-
 /// <summary>
 /// Settles a race: pays its prizes and applies points, promotion, experience, materials, wear and
 /// the race counts of contracts. Each race is settled once; later calls return the same result.
@@ -60,12 +16,6 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
     private readonly string[] _driverIds =
         race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
-
-    /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
-    public static RaceOutcome? FindUnsettledOutcome(ServerFunctionCall call) =>
-        call.Player.Has(PrivateDataKeys.UnprocessedRaceResult)
-            ? call.Player.Get(PrivateDataKeys.UnprocessedRaceResult)
-            : null;
 
     /// <summary>
     /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
@@ -84,7 +34,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// </summary>
     public static PostRaceProcessingResult SettleLastRace(ServerFunctionCall call)
     {
-        if (FindUnsettledOutcome(call) is { } outcome)
+        if (RaceOutcomes.FindUnsettled(call) is { } outcome)
         {
             var settlementResult = new RaceResultProcessor(call, outcome).Run();
             call.Player.Set(PrivateDataKeys.ProcessedRaceResult, settlementResult);

@@ -45,7 +45,7 @@ public static class Tournaments
             return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raceCount = GetResults(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (RaceResultProcessor.FindUnsettledOutcome(call)?.Tournament is { } race
+        if (RaceOutcomes.FindUnsettled(call)?.Tournament is { } race
             && (race.Tournament, race.Day) == (now.ID, now.DayIndex))
             raceCount++;
         return raceCount >= RacesPerDay ? "You have already driven both of today's races." : null;

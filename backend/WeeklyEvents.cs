@@ -58,7 +58,7 @@ public static class WeeklyEvents
     /// </summary>
     public static bool HasRacedToday(ServerFunctionCall call) =>
         call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay == call.Day
-        || (RaceResultProcessor.FindUnsettledOutcome(call) is { Event: > 0 } race
+        || (RaceOutcomes.FindUnsettled(call) is { Event: > 0 } race
             && (race.Day ?? call.Day) == call.Day);
 
     /// <summary>

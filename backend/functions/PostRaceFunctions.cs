@@ -29,9 +29,9 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
         var own = Array.Find(results, team => team.ID == call.Player.Id)
             ?? throw new RefusedException("Your team isn't in this race result.");
-        RaceEnding.StoreOutcome(call, ticket, RaceEnding.CreateOutcome(own, results));
+        RaceOutcomes.Store(call, ticket, RaceOutcomes.Create(own, results));
         RaceEntries.StoreEarliestPossibleRaceEnd(call, ticket);
-        RaceEnding.DeleteRaceTicketAndFeeRecord(call);
+        RaceEntries.DeleteRaceTicketAndFeeRecord(call);
     }
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
@@ -40,20 +40,20 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
             throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
-        if (RaceResultProcessor.FindUnsettledOutcome(call) != null) return;
+        if (RaceOutcomes.FindUnsettled(call) != null) return;
         var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         // The player has no ticket for a race, so his game has probably sent this result
         // twice: the ticket is removed when the result is stored. Ignore the repetition.
         if (ticket.Seed == 0) return;
         ticket.Championship = call.CareerProgress.Championship;
         ticket.Mode = GameModes.Championship;
-        RaceEnding.StoreOutcome(call, ticket, new()
+        RaceOutcomes.Store(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
         RaceEntries.StoreEarliestPossibleRaceEnd(call, ticket);
-        RaceEnding.DeleteRaceTicketAndFeeRecord(call);
+        RaceEntries.DeleteRaceTicketAndFeeRecord(call);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
@@ -115,6 +115,6 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() =>
-        (RaceEntries.IsCallFromEarlierRace(call) ? null : RaceEnding.ForfeitRace(call))
+        (RaceEntries.IsCallFromEarlierRace(call) ? null : RaceEntries.ForfeitRace(call))
         ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 }

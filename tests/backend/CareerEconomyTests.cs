@@ -177,7 +177,7 @@ public class CareerEconomyTests
     /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
     private static PostRaceProcessingResult Race(ServerFunctionCall account)
     {
-        RaceEnding.StoreOutcome(account, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
+        RaceOutcomes.Store(account, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
         return RaceResultProcessor.SettleLastRace(account);
     }
 
@@ -636,12 +636,12 @@ public class CareerEconomyTests
                     ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
                 });
                 account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
-                RaceEnding.StoreOutcome(account,
+                RaceOutcomes.Store(account,
                     new()
                     {
                         Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1
                     },
-                    RaceEnding.CreateOutcome(
+                    RaceOutcomes.Create(
                         new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second },
                         []));
                 var result = RaceResultProcessor.SettleLastRace(account).RewardsResult;

@@ -196,7 +196,7 @@ public class StorageTests
                         { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })
             ]
         });
-        career.EditAccount(account => Assert.NotNull(RaceResultProcessor.FindUnsettledOutcome(account)));
+        career.EditAccount(account => Assert.NotNull(RaceOutcomes.FindUnsettled(account)));
 
         string LogIn(string device) =>
             ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!)

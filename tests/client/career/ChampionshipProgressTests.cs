@@ -195,7 +195,7 @@ public class ChampionshipProgressTests
             account.CareerProgress.Championship = 65;
             account.CareerProgress.HasJoinedSeries = true;
             account.Player.Set(PlayerDataKeys.RANK_POINTS, 1000);
-            RaceEnding.StoreOutcome(account,
+            RaceOutcomes.Store(account,
                 new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });
         run.RestartGame();

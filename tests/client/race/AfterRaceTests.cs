@@ -112,7 +112,7 @@ public class AfterRaceTests
         // The player hasn't seen the result of an earlier race yet. It must not be taken for the one that he waits for.
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.RaceEnding.StoreOutcome(account,
+            account => Backend.RaceOutcomes.Store(account,
                 new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
@@ -164,7 +164,7 @@ public class AfterRaceTests
             MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
                 (account.Sponsor.state, account.Sponsor.raceComplete) = (SponsorState.InProgress, false);
-                Backend.RaceEnding.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends },
+                Backend.RaceOutcomes.Store(account, new() { Mode = VLTShared.GameModes.PlayWithFriends },
                     new() { D1Pos = 3, D2Pos = 12 });
             });
         run.RestartGame();
@@ -193,7 +193,7 @@ public class AfterRaceTests
             MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
                 account.Player.Statistics.Set(Backend.WeeklyEvents.LeaderboardName, pointsBefore, 1);
-                Backend.RaceEnding.StoreOutcome(account,
+                Backend.RaceOutcomes.Store(account,
                     new()
                     {
                         Mode = VLTShared.GameModes.Event, Series = account.CareerProgress.Series, Event = 3,

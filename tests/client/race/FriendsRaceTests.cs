@@ -311,7 +311,7 @@ public class FriendsRaceTests
         OpenLobby(run);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.RaceEnding.StoreOutcome(account,
+            account => Backend.RaceOutcomes.Store(account,
                 new() { Mode = mode, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
         var messageDialog = run.WaitForMessage();
@@ -328,7 +328,7 @@ public class FriendsRaceTests
         OpenLobby(run);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.RaceEnding.StoreOutcome(account,
+            account => Backend.RaceOutcomes.Store(account,
                 new() { Mode = VLTShared.GameModes.Exhibition, Series = account.CareerProgress.Series },
                 new() { D1Pos = 3, D2Pos = 12 }));
         Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);

@@ -806,7 +806,7 @@ public class MatchRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.RaceEnding.StoreOutcome(account,
+            account => Backend.RaceOutcomes.Store(account,
                 new()
                 {
                     Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship,
@@ -850,7 +850,7 @@ public class MatchRaceTests
         static void StoreRaceResult(VLTShared.GameModes mode) =>
             ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
                 MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account => Backend.RaceEnding.StoreOutcome(account,
+                account => Backend.RaceOutcomes.Store(account,
                     new()
                     {
                         Mode = mode, Championship = account.CareerProgress.Championship,
@@ -865,7 +865,7 @@ public class MatchRaceTests
         var races = Game.playerRank.numTotalRaces;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.RaceEnding.StoreOutcome(account,
+            account => Backend.RaceOutcomes.Store(account,
                 new()
                 {
                     Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship,

@@ -149,7 +149,7 @@ public class TournamentRaceTests
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account =>
             {
-                RaceEnding.StoreOutcome(account,
+                RaceOutcomes.Store(account,
                     new()
                     {
                         Mode = GameModes.Championship, Championship = account.CareerProgress.Championship,
