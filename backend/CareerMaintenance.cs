@@ -17,7 +17,7 @@ public static class CareerMaintenance
         CareerVersions.InitializeNewestPlayedVersion(call);
         NameChanges.RevertUnpaidNameChange(call);
         ProfilePictureStore.DeletePictureIfProfileHidden(call);
-        CompleteDueHeadquartersWork(call);
+        FactoryRules.CompleteDueHeadquartersWork(call);
         RemoveWearFromUnreplaceableParts(call);
         // In the tutorial, the player chooses between the two first cars, and
         // then gets both. If he has skipped the tutorial, give him both here.
@@ -25,7 +25,7 @@ public static class CareerMaintenance
         call.GiveAchievementCosmetics();
         DilemmaBuilder.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);
-        call.UpdatePlayerVipTags();
+        VipMemberships.UpdatePlayerTags(call);
         SeasonPasses.GetCurrentProgress(call);
         WeeklyStrategyBans.RecordStrategiesBannedByPlayer(call);
         GiveEmergencyMoney(call);
@@ -34,9 +34,6 @@ public static class CareerMaintenance
 
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
     private const int MaxShopDealDurationDays = 7;
-
-    private static int GetTemporaryTraitMinutes(ServerFunctionCall call, int trait) =>
-        call.Content.StatsTraitsById.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
     /// Shortens waiting times that would take years, because the computer's clock has
@@ -82,7 +79,7 @@ public static class CareerMaintenance
                 store.DealEndTimes.Remove(slot);
         foreach (var temporaryTrait in call.CurrentDrivers.SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET,
-                call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
+                call.MinutesFromNow(TemporaryTraits.GetDurationMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine)
             step.EndTime = GetEarlierTime(step.EndTime,
                 CustomBuiltEngines.GetUpgradeMinutes(call, engine, step));
@@ -102,83 +99,6 @@ public static class CareerMaintenance
             part.reliability = Math.Max(part.reliability,
                 call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel);
         }
-    }
-
-    /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
-    /// <returns>The traits that a completed project has given the two drivers; null if there are none.</returns>
-    public static ProjectBuiltData? CompleteDueHeadquartersWork(ServerFunctionCall call)
-    {
-        var headquarters = call.Headquarters;
-        if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
-        {
-            headquarters.HQLevel++;
-            headquarters.IsUpgrading = false;
-            headquarters.UpgradeTime = -1;
-            headquarters.UpgradeAd = false;
-        }
-        if (headquarters.ProjectInProgress is not { } running || running.EndTime > call.NowMs) return null;
-
-        headquarters.CompletedProjects = [.. headquarters.CompletedProjects, running.ProjectID];
-        headquarters.LastProject = running.ProjectID;
-        headquarters.ProjectInProgress = null;
-        RecalculateHeadquartersBonuses(call);
-        return GiveDriversTraitFromProject(call,
-            call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
-    }
-
-    private static ProjectBuiltData? GiveDriversTraitFromProject(ServerFunctionCall call, Project? project)
-    {
-        if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
-            or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback))
-            return null;
-        var traits = call.CurrentTeam.Drivers
-            .Select(driver => call.GiveTemporaryTraitByNumber(driver.ItemId, project.bonusVal)).ToArray();
-        return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
-    }
-
-    /// <summary>
-    /// Gives a driver the temporary trait with this number. It replaces his previous temporary trait.
-    /// </summary>
-    public static List<TemporaryTrait> GiveTemporaryTraitByNumber(this ServerFunctionCall call, string driver,
-        int number)
-    {
-        if (call.Player.Driver(driver) is not { } owned) return [];
-        var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
-        owned.State.TemporaryTraits =
-            [new() { ID = id, ET = call.MinutesFromNow(GetTemporaryTraitMinutes(call, id)) / 1000 }];
-        return owned.State.TemporaryTraits;
-    }
-
-    /// <summary>
-    /// Recalculates the team's bonuses from its completed projects and its engineer, if he has a contract.
-    /// </summary>
-    public static void RecalculateHeadquartersBonuses(ServerFunctionCall call)
-    {
-        var headquarters = call.Headquarters;
-        var bonuses = new int?[FrontendBonuses.BonusTypeCount];
-        foreach (var id in headquarters.CompletedProjects)
-            if (call.Content.Projects.Projects.Find(project => project.id == id) is { bonus: >= 0 } project)
-                bonuses[project.bonus] = (bonuses[project.bonus] ?? 0) + project.bonusVal;
-        if (headquarters.Engineer is { contractRaces: > 0 } engineer
-            && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
-            bonuses[bonus.bonus] = (bonuses[bonus.bonus] ?? 0) + bonus.value;
-        headquarters.FrontendBonuses = [.. bonuses];
-    }
-
-    /// <summary>
-    /// Updates the tags that tell other players' games which membership the player has. They draw a gold or
-    /// silver frame around his logo. Gold comes before silver, because only the first tag counts.
-    /// </summary>
-    public static void UpdatePlayerVipTags(this ServerFunctionCall call)
-    {
-        var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
-        var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
-            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now))
-            .Select(token => VipTagSerializer.CreateTag(kind, token.Expiration))).ToArray();
-        var oldTags = call.Player.Tags.FindAll(tag => membershipKinds.Any(kind => tag.Contains(kind.PlayerTag)));
-        if (oldTags.SequenceEqual(tags)) return;
-        foreach (var tag in oldTags) call.Player.Tag(tag, false);
-        foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
     /// <summary>

@@ -289,10 +289,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             && !brokenPromises.Contains(driver.ID))
         {
             brokenPromises.Add(driver.ID);
-            call.GiveTemporaryTraitByNumber(driver.ID, 20);
+            TemporaryTraits.Give(call, driver.ID, 20);
         }
         else if (driver.State.TemporaryTraits.Count == 0 && call.Random.Chance(6))
-            call.GiveTemporaryTraitByNumber(driver.ID,
+            TemporaryTraits.Give(call, driver.ID,
                 race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
     }
 
@@ -368,7 +368,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var changedCareerData = CountRaceForContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0
             && --engineer.contractRaces == 0)
-            CareerMaintenance.RecalculateHeadquartersBonuses(call);
+            FactoryRules.RecalculateHeadquartersBonuses(call);
 
         CountRaceForSponsor();
         SeasonPasses.GetCurrentProgress(call).totalValue++;

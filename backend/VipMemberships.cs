@@ -65,7 +65,23 @@ public static class VipMemberships
         if (isTodaysRewardPaid)
             MarkVipRewardAsCollected(call,
                 VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
-        call.UpdatePlayerVipTags();
+        UpdatePlayerTags(call);
         return token;
+    }
+
+    /// <summary>
+    /// Updates the tags that tell other players' games which membership the player has. They draw a gold or
+    /// silver frame around his logo. Gold comes before silver, because only the first tag counts.
+    /// </summary>
+    public static void UpdatePlayerTags(ServerFunctionCall call)
+    {
+        var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
+        var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now))
+            .Select(token => VipTagSerializer.CreateTag(kind, token.Expiration))).ToArray();
+        var oldTags = call.Player.Tags.FindAll(tag => membershipKinds.Any(kind => tag.Contains(kind.PlayerTag)));
+        if (oldTags.SequenceEqual(tags)) return;
+        foreach (var tag in oldTags) call.Player.Tag(tag, false);
+        foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 }

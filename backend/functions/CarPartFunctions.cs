@@ -62,7 +62,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.HeadquartersBonuses.GetPartStaffCost(row.Staff));
-        if (staff > Factory.GetUnassignedStaffCount(call))
+        if (staff > FactoryRules.GetUnassignedStaffCount(call))
             throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money,
             Math.Max(0, call.HeadquartersBonuses.GetPartCost(row.BuildCost, (int)type)));

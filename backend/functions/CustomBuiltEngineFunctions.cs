@@ -40,7 +40,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         if (!CustomEngineRules.CanCompleteResearchStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
             throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.HeadquartersBonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > Factory.GetUnassignedStaffCount(call))
+        if (staff > FactoryRules.GetUnassignedStaffCount(call))
             throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);

@@ -156,7 +156,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         // An outcome may name the trait by its number or by its whole ID, such as 19 or 120019.
         Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<CareerDriver> drivers, int trait) =>
             drivers.ToDictionary(driver => call.Player.Driver(driver.ID)!.Item.ItemInstanceId,
-                driver => call.GiveTemporaryTraitByNumber(driver.ID, trait % 1000));
+                driver => TemporaryTraits.Give(call, driver.ID, trait % 1000));
     }
 
     private IEnumerable<CareerDriver> GetDrivers() =>

@@ -156,7 +156,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
         var row = driver.ContractTerms;
         var requiredStaffCount = row.Staff[terms.Staff];
-        if (requiredStaffCount > Factory.GetUnassignedStaffCount(call)
+        if (requiredStaffCount > FactoryRules.GetUnassignedStaffCount(call)
             + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, driver.GetSigningCost(row.Costs[terms.Cost], call.Now));

@@ -29,30 +29,30 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
         if (FindApplicant(request.ApplicantSlot, request.Applicant) is not { } applicant)
-            return Factory.CreateReply(call);
-        Factory.CheckFactoryUnlocked(call);
+            return FactoryRules.CreateReply(call);
+        FactoryRules.CheckFactoryUnlocked(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
         applicant.contractRaces = call.HeadquartersBonuses.GetEngineerContractRaceCount();
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
-        CareerMaintenance.RecalculateHeadquartersBonuses(call);
-        return Factory.CreateReply(call);
+        FactoryRules.RecalculateHeadquartersBonuses(call);
+        return FactoryRules.CreateReply(call);
     }
 
     public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
     {
         if (FindApplicant(request.ApplicantSlot, request.Applicant) != null)
             call.Headquarters.Applicants[request.ApplicantSlot] = null;
-        return Factory.CreateReply(call, money: false);
+        return FactoryRules.CreateReply(call, money: false);
     }
 
     public HeadquartersResponse Engineer_FillApplicantSlot(RequestFillApplicantSlot request)
     {
-        if (FindApplicant(request.ApplicantSlot) != null) return Factory.CreateReply(call);
+        if (FindApplicant(request.ApplicantSlot) != null) return FactoryRules.CreateReply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
         call.Headquarters.Applicants[request.ApplicantSlot] = EngineerApplicants.CreateApplicant(call,
             EngineerApplicants.CorrectProfile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData)));
-        return Factory.CreateReply(call);
+        return FactoryRules.CreateReply(call);
     }
 
     public HeadquartersResponse Engineer_RenewEngineer()
@@ -62,8 +62,8 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         {
             call.Player.Pay(CurrencyType.Money, engineer.signOnFee);
             engineer.contractRaces = call.HeadquartersBonuses.GetEngineerContractRaceCount();
-            CareerMaintenance.RecalculateHeadquartersBonuses(call);
+            FactoryRules.RecalculateHeadquartersBonuses(call);
         }
-        return Factory.CreateReply(call);
+        return FactoryRules.CreateReply(call);
     }
 }

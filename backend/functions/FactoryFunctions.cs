@@ -12,14 +12,14 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             engineer.profileData =
                 EngineerApplicants.CorrectProfile(
                     RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
-        return Factory.CreateReply(call, money: false);
+        return FactoryRules.CreateReply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = FactoryRules.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
-        if (headquarters.IsUpgrading) return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        if (headquarters.IsUpgrading) return FactoryRules.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         var rows = call.Content.Headquarters.levelData;
         if (headquarters.HQLevel >= rows.Length)
             throw new RefusedException("The factory has reached its highest level.");
@@ -30,7 +30,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
         headquarters.IsUpgrading = true;
         headquarters.UpgradeTime = call.MinutesFromNow(row.UpgradeTime);
-        return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        return FactoryRules.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
@@ -44,13 +44,13 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             headquarters.UpgradeTime =
                 BuildTimeReductionRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return Factory.CreateReply(call, tokens: true,
-            newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return FactoryRules.CreateReply(call, tokens: true,
+            newlyBuiltProject: FactoryRules.CompleteDueHeadquartersWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
     {
-        Factory.CheckFactoryUnlocked(call);
+        FactoryRules.CheckFactoryUnlocked(call);
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1
@@ -60,7 +60,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.HeadquartersBonuses.ModifyHireStaffCost(cost));
         headquarters.StaffLevel = (int)target;
-        return Factory.CreateReply(call);
+        return FactoryRules.CreateReply(call);
     }
 
     /// <summary>
@@ -69,7 +69,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = FactoryRules.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
@@ -83,19 +83,19 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerApplicants.ApplicantRefreshMinutes
                 - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
-        return Factory.CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
+        return FactoryRules.CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
     }
 
     // ---- projects ----
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = FactoryRules.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID))
-            return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
-        Factory.CheckFactoryUnlocked(call);
+            return FactoryRules.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        FactoryRules.CheckFactoryUnlocked(call);
         if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new RefusedException("There is no such project.");
@@ -104,7 +104,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.HeadquartersBonuses.GetProjectStaffCost(project.staff);
-        if (staff > Factory.GetUnassignedStaffCount(call))
+        if (staff > FactoryRules.GetUnassignedStaffCount(call))
             throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
@@ -113,7 +113,7 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             ProjectID = project.id, StaffAllocated = staff,
             EndTime = call.MinutesFromNow(project.buildTimeMins)
         };
-        return Factory.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+        return FactoryRules.CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
@@ -125,8 +125,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
                 BuildTimeReductionRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = BuildTimeReductionRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return Factory.CreateReply(call, tokens: true,
-            newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return FactoryRules.CreateReply(call, tokens: true,
+            newlyBuiltProject: FactoryRules.CompleteDueHeadquartersWork(call));
     }
 
     // ---- materials ----

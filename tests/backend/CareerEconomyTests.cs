@@ -81,13 +81,13 @@ public class CareerEconomyTests
                 AssertEffect(project.desc, project.bonus, () =>
                 {
                     account.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
-                    CareerMaintenance.CompleteDueHeadquartersWork(account);
+                    FactoryRules.CompleteDueHeadquartersWork(account);
                 });
             foreach (var speciality in account.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
                 engineer.bonusID = speciality.id;
                 engineer.contractRaces = 0;
-                CareerMaintenance.RecalculateHeadquartersBonuses(account);
+                FactoryRules.RecalculateHeadquartersBonuses(account);
                 AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractRaceCount());
             }
 
@@ -236,7 +236,7 @@ public class CareerEconomyTests
             account.GiveInventoryItem(engine.ID);
             foreach (var engineInCar in account.CurrentTeam.Engines) engineInCar.ItemId = engine.ID;
             account.Headquarters.CompletedProjects = [50, 60];
-            CareerMaintenance.RecalculateHeadquartersBonuses(account);
+            FactoryRules.RecalculateHeadquartersBonuses(account);
             Array.Fill(account.Materials.DevItems, 9_999);
         });
         // Only a quarter of the engine's reliability counts for the car.
@@ -414,7 +414,7 @@ public class CareerEconomyTests
                     Assert.Equal(costs.staffData[headquarters.StaffLevel - 1].UpgradeCost,
                         GetPrice(account, CurrencyType.Money,
                             () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
-                    Assert.Equal(nextStaffLevel.StaffAmount, Factory.GetUnassignedStaffCount(account));
+                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryRules.GetUnassignedStaffCount(account));
                 }
                 Assert.Throws<RefusedException>(() =>
                     factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
@@ -426,7 +426,7 @@ public class CareerEconomyTests
                     GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime / 2.0), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                CareerMaintenance.CompleteDueHeadquartersWork(account);
+                FactoryRules.CompleteDueHeadquartersWork(account);
             }
         });
     }
@@ -453,7 +453,7 @@ public class CareerEconomyTests
                         (int)(project.buildTimeMins / 60.0 * costs.costToRushProjectPerHourLeft)),
                     GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
                 headquarters.ProjectInProgress.EndTime = 0;
-                CareerMaintenance.CompleteDueHeadquartersWork(account);
+                FactoryRules.CompleteDueHeadquartersWork(account);
             }
         });
     }

@@ -135,13 +135,13 @@ public class CustomEngineTests
         career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = bonus.MN!.Value + 5;
-            free = Factory.GetUnassignedStaffCount(account);
+            free = FactoryRules.GetUnassignedStaffCount(account);
         });
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
         career.EditAccount(account =>
-            Assert.Equal(free - bonus.Staff, Factory.GetUnassignedStaffCount(account)));
+            Assert.Equal(free - bonus.Staff, FactoryRules.GetUnassignedStaffCount(account)));
     }
 
     [Fact]

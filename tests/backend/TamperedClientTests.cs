@@ -521,7 +521,7 @@ public class TamperedClientTests
             .Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
         career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value,
             dailyDeal.StoreID));
-        career.EditAccount(account => account.GiveTemporaryTraitByNumber("DC18", 20));
+        career.EditAccount(account => TemporaryTraits.Give(account, "DC18", 20));
         career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
         Assert.Empty(career.Data(PlayerDataKeys.STORE_DATA).DealEndTimes);

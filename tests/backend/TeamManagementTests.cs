@@ -423,7 +423,7 @@ public class TeamManagementTests
         career.EditAccount(account =>
         {
             account.Headquarters.CompletedProjects = [20];
-            CareerMaintenance.RecalculateHeadquartersBonuses(account);
+            FactoryRules.RecalculateHeadquartersBonuses(account);
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new()
             { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));

@@ -132,7 +132,7 @@ public class GarageTests : InterfaceTest
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(11));
-        ChangeAccountAndReload(account => Backend.CareerMaintenance.CompleteDueHeadquartersWork(account));
+        ChangeAccountAndReload(account => Backend.FactoryRules.CompleteDueHeadquartersWork(account));
         Assert.True(RunUntil(() => projectFinishedDialog.IsActive()));
         projectFinishedDialog.OnContinueButton();
         ChangeAccountAndReload(_ => { });
@@ -503,7 +503,7 @@ public class GarageTests : InterfaceTest
                 SampleHeadquarters.SetCarPartLevel(account, part, 0);
             account.Headquarters.CompletedProjects =
                 [.. account.Content.Projects.Projects.Select(project => project.id)];
-            Backend.CareerMaintenance.RecalculateHeadquartersBonuses(account);
+            Backend.FactoryRules.RecalculateHeadquartersBonuses(account);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var buildPartWidget = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;

@@ -25,7 +25,7 @@ public class PageInformationAccuracyTests : InterfaceTest
                     .Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_"))
                     .Select(project => project.id)
             ];
-            CareerMaintenance.RecalculateHeadquartersBonuses(account);
+            FactoryRules.RecalculateHeadquartersBonuses(account);
             Game.instance.userDataManager.SetSponsorData(account.Sponsor);
             Game.instance.headquarters.Setup(account.Headquarters);
         });

@@ -95,7 +95,7 @@ public sealed partial class CareerRun : IDisposable
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);
             Statistics.FewestIdleStaff = Math.Min(Statistics.FewestIdleStaff,
-                _backend.Server.RunAs(_playerId, Factory.GetUnassignedStaffCount));
+                _backend.Server.RunAs(_playerId, FactoryRules.GetUnassignedStaffCount));
             var progress = ChampionshipProgress;
             if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0)
                 Statistics.RacesBeforeReachingSeries[progress.Series] = race;

@@ -699,7 +699,7 @@ public sealed class ClickScriptRunner(
             headquarters.StaffLevel = 20;
             headquarters.Engineer!.contractRaces = 8;
             headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
-            CareerMaintenance.RecalculateHeadquartersBonuses(account);
+            FactoryRules.RecalculateHeadquartersBonuses(account);
             furtherChange?.Invoke(account);
         });
 

@@ -28,7 +28,7 @@ public static class SampleStrugglingCareer
             .. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1)
                 .Select(project => project.id)
         ];
-        CareerMaintenance.RecalculateHeadquartersBonuses(call);
+        FactoryRules.RecalculateHeadquartersBonuses(call);
 
         int ChooseOne(params int[] amounts) => amounts[random.Next(amounts.Length)];
     }
@@ -45,7 +45,7 @@ public static class SampleStrugglingCareer
             headquarters.ProjectInProgress ??= new()
             {
                 ProjectID = next.id,
-                StaffAllocated = Factory.GetUnassignedStaffCount(call) / 2,
+                StaffAllocated = FactoryRules.GetUnassignedStaffCount(call) / 2,
                 EndTime = call.MinutesFromNow(next.buildTimeMins)
             };
         return headquarters;
