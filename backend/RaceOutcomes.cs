@@ -78,7 +78,7 @@ public static class RaceOutcomes
         outcome.Series = ticket.Series;
         outcome.RaceIndex = ticket.RaceIndex;
         outcome.Objective = ticket.Objective;
-        if (ticket.Mode == GameModes.Event) WeeklyEvents.Count(call, outcome);
+        if (ticket.Mode == GameModes.Event) WeeklyEvents.AddPoints(call, outcome);
         call.Player.Set(PrivateDataKeys.UnprocessedRaceResult, outcome);
     }
 

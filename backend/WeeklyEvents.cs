@@ -120,7 +120,7 @@ public static class WeeklyEvents
     /// Adds the race's points to the event's leaderboard as soon as the race is over. If they were
     /// added when the player looks at the result, the event might be over and the prizes paid.
     /// </summary>
-    public static void Count(ServerFunctionCall call, RaceOutcome race)
+    public static void AddPoints(ServerFunctionCall call, RaceOutcome race)
     {
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
@@ -135,7 +135,7 @@ public static class WeeklyEvents
     /// </summary>
     public static void PayRewards(ServerFunctionCall call, RaceOutcome race, RewardsResult result)
     {
-        if (race.EventPoints == null) Count(call, race);
+        if (race.EventPoints == null) AddPoints(call, race);
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
         result.EventID = championship.id;
         result.EventNumber = race.EventNumber;

@@ -59,7 +59,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     public PostRaceResultState PostRace_GetResultState() => new()
     {
         IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call),
-        State = (int)GetResultProcessingState(call.Player),
+        State = (int)GetLatestRaceState(call.Player),
         HasImprovedParts = call.Player.Get(PrivateDataKeys.HasImprovedParts),
     };
 
@@ -67,7 +67,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// The state of the player's latest result. If he has already seen it and has entered another race, the state is
     /// <c>Waiting</c>: the next result will follow, or he will get his entry fee back because the race was cancelled.
     /// </summary>
-    private static RaceResultState GetResultProcessingState(PlayerRecord player)
+    private static RaceResultState GetLatestRaceState(PlayerRecord player)
     {
         var state = RaceResultProcessor.GetResultProcessingState(player);
         var isRacing = RaceEntries.FindPaidFee(player) != null
