@@ -19,22 +19,22 @@ public sealed partial class GameServer
     /// </summary>
     private void CleanUpDatabase()
     {
-        var now = Clock.UtcNow.Ticks;
+        var now = Clock.UtcNow;
         var previousCleanupTicks = Interlocked.Read(ref _lastDatabaseCleanupTicks);
-        if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks
-            || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks)
+        if (Math.Abs(now.Ticks - previousCleanupTicks) < DatabaseCleanupInterval.Ticks
+            || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now.Ticks, previousCleanupTicks)
             != previousCleanupTicks)
             return;
         // Delete only a few accounts at a time. After a long standstill, hundreds
         // may be due, and with a career file all other players wait for a transaction.
-        foreach (var players in Storage.Transaction(session => AccountDeletion.FindAccountsToDelete(session, new(now)))
+        foreach (var players in Storage.Transaction(session => AccountDeletion.FindAccountsToDelete(session, now))
             .Chunk(MaxAccountsDeletedAtOnce))
             Storage.Transaction(session =>
             {
                 foreach (var player in players) session.LockPlayerRecord(player);
                 // Search again now that the accounts are locked, because a
                 // player may meanwhile have decided to keep his account.
-                foreach (var player in AccountDeletion.FindAccountsToDelete(session, new(now)).Intersect(players))
+                foreach (var player in AccountDeletion.FindAccountsToDelete(session, now).Intersect(players))
                     PlayerRecord.Delete(session, player);
                 return true;
             });
@@ -47,8 +47,7 @@ public sealed partial class GameServer
                 DELETE FROM replies WHERE (player, call) IN
                     (SELECT player, call FROM replies AS old WHERE at < $1 AND (at < $2 OR EXISTS
                         (SELECT 1 FROM replies AS newer WHERE newer.player = old.player AND newer.at > old.at)))
-                """, DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime),
-                DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - _options.SessionLifetime));
+                """, now - StoredReplyLifetime, now - _options.SessionLifetime);
             return true;
         });
     }
@@ -291,22 +290,21 @@ public sealed partial class GameServer
     /// </summary>
     private string Open(IDatabaseSession session, string player, DateTime now)
     {
-        var oldestValidTime = DayAndWeekCalculator.ToMilliseconds(now - _options.SessionLifetime);
+        var oldestValidTime = now - _options.SessionLifetime;
         foreach (var (ticketHash, _) in FindSessions(session, player).Where((entry, i) =>
             i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             EndSession(session, ticketHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(TicketRandomBytes))
             + TitleData.PublishedNumbersHash;
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player,
-            DayAndWeekCalculator.ToMilliseconds(now));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player, now);
         CacheLoginTicketOwner(ticket, player);
         return ticket;
     }
 
     /// <summary>A player's sessions, the last used first.</summary>
-    private static List<(string TicketHash, long Used)> FindSessions(IDatabaseSession session, string player) =>
+    private static List<(string TicketHash, DateTime Used)> FindSessions(IDatabaseSession session, string player) =>
         session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC",
-            row => (row.GetString(0), row.GetInt64(1)), player);
+            row => (row.GetString(0), row.GetTime(1)), player);
 
     private void EndSession(IDatabaseSession session, string ticketHash)
     {
@@ -376,16 +374,15 @@ public sealed partial class GameServer
     {
         if (ticket is not { Length: > 0 and <= 100 }
             || session.Query("SELECT player, used FROM sessions WHERE hash = $1",
-                    row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not
+                    row => (Player: row.GetString(0), Used: row.GetTime(1)), HashLoginTicket(ticket)) is not
                 [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
-        var idle = now - DayAndWeekCalculator.FromMilliseconds(storedSession.Used);
+        var idle = now - storedSession.Used;
         if (idle > _options.SessionLifetime)
             throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
         if (idle.Duration() > LoginSessionUpdateInterval)
-            session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket),
-                DayAndWeekCalculator.ToMilliseconds(now));
+            session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), now);
         CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }
@@ -397,5 +394,5 @@ public sealed partial class GameServer
     /// </remarks>
     public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
         session.Query("SELECT count(DISTINCT player || '') FROM sessions WHERE used > $1", row => row.GetInt32(0),
-            DayAndWeekCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
+            now - 2 * LoginSessionUpdateInterval)[0];
 }

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Text.Json.Serialization;
 using Career;
 using VLTShared;
 
@@ -30,8 +31,17 @@ public sealed class MatchServerRegistry(GameServer server)
     private sealed class RegisteredMatchServer
     {
         public MatchServerReport Report = null!;
-        public long At;
         public string Letters = "";
+
+        /// <summary>When the server last reported, in milliseconds since 1970.</summary>
+        public long At;
+
+        [JsonIgnore]
+        public DateTime ReportTime
+        {
+            get => DayAndWeekCalculator.FromMilliseconds(At);
+            set => At = DayAndWeekCalculator.ToMilliseconds(value);
+        }
     }
 
     public string Report(MatchServerReport report)
@@ -61,7 +71,7 @@ public sealed class MatchServerRegistry(GameServer server)
             // alive before count as just seen, so that they have time to report again.
             else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
             {
-                knownServer.At = DayAndWeekCalculator.ToMilliseconds(now);
+                knownServer.ReportTime = now;
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1",
                     GetStorageKey(knownServer.Report.Instance), Json.Write(knownServer));
             }
@@ -72,7 +82,7 @@ public sealed class MatchServerRegistry(GameServer server)
                 : ChooseRoomCodeLetters(servers);
         session.SetDatabaseMetadata(GetStorageKey(report.Instance),
             Json.Write(new RegisteredMatchServer
-                { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+                { Report = report, ReportTime = now, Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -100,7 +110,7 @@ public sealed class MatchServerRegistry(GameServer server)
     private static string GetStorageKey(string instance) => $"matchserver/{instance}";
 
     private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) =>
-        (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
+        (now - knownServer.ReportTime).Duration();
 
     /// <summary>
     /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
@@ -117,8 +127,7 @@ public sealed class MatchServerRegistry(GameServer server)
         var now = time();
         var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer, now) <= MaxServerSilence)
             ? now
-            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.At)
-                .DefaultIfEmpty().Max());
+            : servers.Select(knownServer => knownServer.ReportTime).DefaultIfEmpty().Max();
         return (servers, servers.FindAll(IsAlive), now);
 
         bool IsAlive(RegisteredMatchServer knownServer) =>

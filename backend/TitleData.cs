@@ -377,9 +377,8 @@ public sealed class TitleData : IBalancingTableReader
         "TitleNews" => GetData<List<TitleNewsItem>>(key)
             .Where(item => Json.Read<TitleNewsBody>(item.Body).ParseExpiryTime() <= now)
             .Select(item => $"\"{item.NewsId}\""),
-        "EventData" when GetPublishedEvent().data is { repeatable: false } entry
-            && entry.GetEndDateUTCMS() is > 0 and var end
-            && DayAndWeekCalculator.FromMilliseconds(end) <= now => ["the event"],
+        "EventData" when GetPublishedEvent().data is { repeatable: false } entry && entry.EndTime <= now =>
+            ["the event"],
         _ => [],
     };
 
@@ -407,8 +406,7 @@ public sealed class TitleData : IBalancingTableReader
             { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
         seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS =
             DayAndWeekCalculator.ToMilliseconds(GetSeasonPassStart(number));
-        seasonPass.data.endDateUTCMS =
-            DayAndWeekCalculator.ToMilliseconds(GetSeasonPassStart(number + 1));
+        seasonPass.data.endDateUTCMS = DayAndWeekCalculator.ToMilliseconds(GetSeasonPassStart(number + 1));
         seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return seasonPass;
     }

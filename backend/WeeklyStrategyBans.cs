@@ -34,7 +34,7 @@ public static class WeeklyStrategyBans
     }
 
     /// <summary>When the bans of a week end, in milliseconds since 1970.</summary>
-    private static long GetBanEndTime(int week) =>
+    public static long GetBanEndTime(int week) =>
         DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1));
 
     /// <summary>When players can begin to vote on the next week's ban: a day after the week's start.</summary>

@@ -42,7 +42,7 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
             call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
         var record = call.Player.Get(PlayerDataKeys.GMA_DATA);
-        var end = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 2));
+        var end = WeeklyStrategyBans.GetBanEndTime(call.Week + 1);
         if (end != record.LastSubmittedT7BanEnd)
         {
             record.EarlierT7BanEnd = record.LastSubmittedT7BanEnd;

@@ -70,12 +70,9 @@ public static class EventSchedule
     /// date, otherwise only from the week of its start to the week of its end.
     /// </summary>
     public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable
-        || entry.GetEndDateUTCMS() < 0
-        || (DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS)
-            && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1));
-
-    private static int GetWeekIndex(long time) =>
-        DayAndWeekCalculator.WeekIndex(DayAndWeekCalculator.FromMilliseconds(time));
+        || entry.EndTime is not { } end
+        || (DayAndWeekCalculator.WeekIndex(now) is var week && week >= DayAndWeekCalculator.WeekIndex(entry.StartTime)
+            && week <= DayAndWeekCalculator.WeekIndex(end.AddMilliseconds(-1)));
 
     private static int GetDaysSinceMonday(DayOfWeek day) => ((int)day + 6) % DaysPerWeek;
 
@@ -98,8 +95,7 @@ public static class EventSchedule
     /// <summary>Whether the event is still running tomorrow.</summary>
     public static bool IsRunningTomorrow(EventData eventData, DateTime now) =>
         eventData.state == EventData.State.Running
-        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS()
-            > DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetNextDailyTickTime(now)));
+        && (eventData.data.EndTime is not { } end || end > DayAndWeekCalculator.GetNextDailyTickTime(now));
 
     /// <summary>Higher than any day index, so that one number can hold both the event's ID and its first day.</summary>
     private const int DayIndexLimit = 100_000;

@@ -48,6 +48,10 @@ public class EventDataEntry
 
     /// <returns>When the event ends, in milliseconds since 1970; -1 if it has no start date.</returns>
     public long GetEndDateUTCMS() => startDateUTCMS < 0 ? -1 : startDateUTCMS + durationDays * Day;
+
+    /// <summary>When the event ends; null if it has no start date.</summary>
+    [JsonIgnore]
+    public DateTime? EndTime => startDateUTCMS < 0 ? null : DayAndWeekCalculator.FromMilliseconds(GetEndDateUTCMS());
 }
 
 /// <summary>An event's race settings: rules, fee, circuits, and the teams that players can pick.</summary>

@@ -18,7 +18,7 @@ public static class SampleCareer
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
         call.Player.Get(PlayerDataKeys.GMA_DATA).LastObservedPublicBanEnd =
-            DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 1));
+            WeeklyStrategyBans.GetBanEndTime(call.Week);
         call.Player.Get(PrivateDataKeys.LoginCalendar).LastDay = call.Day;
         call.Player.Get(PrivateDataKeys.LoginCalendar).Index = 1;
     }
