@@ -204,9 +204,14 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         renewalDialog.Show();
         renewalDialog.driverEntries[0].renegotiateContractButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewalDialog.Node.Active));
+    }
 
-        // During the negotiations with one driver, the player can open those with another
-        // one. The page must then show the second driver, because he gets the offer.
+    /// <summary>The page must show the driver who gets the offer.</summary>
+    [Fact]
+    public void A_player_can_change_to_another_driver_during_negotiations()
+    {
+        ContractNegotiationScreen.OpenWithDriver(Team.driver1!);
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
         ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
         Assert.Equal(Team.driver2!.itemId, ((ContractNegotiationScreen)Manager.currentScreen!).driver.driverID);
     }
@@ -344,8 +349,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Assert.True(price > 0 && driver.patience > 0);
     }
 
-    [Fact]
-    public void A_driver_who_has_accepted_an_offer_still_waits_to_sign_after_a_restart()
+    /// <summary>Starts the game again after a driver has accepted an offer, and returns this driver.</summary>
+    private DriverInventoryItem RestartWithAcceptedOffer()
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
@@ -357,9 +362,21 @@ public class DriverContractAndUpgradeTests : InterfaceTest
 
         ReloadInventoryFromBackend();
         DriverContracts.SetContractOptions(0, 0, 0, 0);
-        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
+        return driver;
+    }
 
-        // The driver who has accepted an offer still waits to sign it after the player has visited the shop.
+    private void PressHireOnPageOf(DriverInventoryItem driver)
+    {
+        DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+        ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
+    }
+
+    [Fact]
+    public void A_driver_who_has_accepted_an_offer_still_waits_to_sign_after_a_restart_and_a_visit_to_the_shop()
+    {
+        var driver = RestartWithAcceptedOffer();
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
         foreach (var next in new[] { UIScreenType.StoreScreen, UIScreenType.ReplaceStaffScreen })
         {
             Manager.ChangeScreen(UIScreenType.HomeScreen);
@@ -368,12 +385,15 @@ public class DriverContractAndUpgradeTests : InterfaceTest
             OpenScreen(next);
         }
         // The page of a driver who has accepted an offer leads straight to the signing, without new negotiations.
-        DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
-        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
-        ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
+        PressHireOnPageOf(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
-        // The game only leads the player to the signing page if he can still afford the driver.
-        // Otherwise, he can race first to earn money, also after a restart.
+    }
+
+    /// <summary>A player who can't afford the driver any more can race first to earn money.</summary>
+    [Fact]
+    public void The_game_only_asks_a_player_to_sign_a_driver_whom_he_can_afford()
+    {
+        var driver = RestartWithAcceptedOffer();
         var finances = Game.instance.financeManager;
         foreach (var (money, isAskedToSign) in new[] { (0, false), (finances.money, true) })
         {
@@ -385,15 +405,20 @@ public class DriverContractAndUpgradeTests : InterfaceTest
             Assert.Equal(isAskedToSign, Manager.currentScreen is ReplaceStaffScreen);
             if (isAskedToSign) continue;
             // On the driver's own page, the player reads how much money he lacks.
-            DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
-            Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
-            ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
+            PressHireOnPageOf(driver);
             RunSeconds(1);
             Assert.IsType<MoneyDialogBox>(Assert.Single(Manager.dialogBoxManager.openDialogs));
             Manager.dialogBoxManager.CloseAll();
         }
-        // The new driver gets the car that the player has chosen for him, even if the page is
-        // refreshed before the contract is signed. This happens at the daily reset, for example.
+    }
+
+    /// <summary>The page is refreshed at the daily reset, for example.</summary>
+    [Fact]
+    public void A_new_driver_gets_the_car_that_was_chosen_for_him_even_if_the_page_is_refreshed_before()
+    {
+        var driver = RestartWithAcceptedOffer();
+        PressHireOnPageOf(driver);
+        Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         page.selection.IncrementValue();
         var car = page.selection.index;

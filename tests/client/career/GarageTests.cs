@@ -220,15 +220,25 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => slowestEngine.GetEngineModeSelectionArray(1)![0] == 1));
         Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowestEngine).toggle);
         Assert.Equal(1, slowestEngine.GetEngineModeSelectionArray(1)![0]);
+    }
 
-        // On a car's page, a button opens the modes of the car's engine. From
-        // there, the player can go on to choose another engine for the same car.
+    [Fact]
+    public void A_cars_page_leads_to_the_modes_of_its_engine_and_from_there_to_other_engines_for_this_car()
+    {
+        ChangeAccountAndReload(account =>
+        {
+            account.CareerProgress.Series = 6;
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
+                account.GiveInventoryItem(engine.ID);
+        });
+        ReloadInventoryFromBackend();
         CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
         Press(setup.engineInfoWidget.rightArrow);
         Press(setup.editModesButton);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        var page = (EngineUpgradeScreen)Manager.currentScreen!;
         Assert.Equal(setup.engineInfoWidget.engineName.Text, page.engineName.Text);
         Press(page.coreTab);
         Press(page.swapButton);

@@ -104,16 +104,21 @@ public class HomeScreenTests : InterfaceTest
             ]));
 
     [Fact]
-    public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()
+    public void Events_are_requested_only_once_a_day()
     {
-        Assert.Equal(172_800_000, new EventDataEntry { startDateUTCMS = 0, durationDays = 2 }.GetEndDateUTCMS());
-        Assert.Equal(-1, new EventDataEntry { durationDays = 2 }.GetEndDateUTCMS());
         var events = Game.instance.eventManager;
         events.TryUpdateData(true);
         Assert.True(RunUntil(() => events.GetEventData() != null));
         events.TryUpdateData(false);
         Assert.False(events.IsUpdating);
+    }
 
+    [Fact]
+    public void The_leaderboard_of_an_event_is_requested_only_once_at_a_time()
+    {
+        var events = Game.instance.eventManager;
+        events.TryUpdateData(true);
+        Assert.True(RunUntil(() => events.GetEventData() != null));
         bool? first = null, second = null;
         events.TryRefreshLeaderboardsAsync(wasUpdated => first = wasUpdated, false);
         events.TryRefreshLeaderboardsAsync(wasUpdated => second = wasUpdated, false);

@@ -103,11 +103,9 @@ public class PageInformationAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void Texts_about_one_of_two_cars_or_drivers_name_the_right_one()
+    public void A_drivers_task_names_him_and_its_button_opens_the_page_of_his_car()
     {
         var cars = new[] { Team.GetCar(0), Team.GetCar(1) };
-        var worseDriverCarIndex = Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1;
-        Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         UIAssistant.Item[][] tasksByCar =
         [
             [
@@ -123,7 +121,7 @@ public class PageInformationAccuracyTests : InterfaceTest
             car => Assert.All(tasksByCar[car.carIndex],
                 toDoItem => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(toDoItem))));
 
-        // The button of a driver's task opens the page of his car, whichever car the player looked at last.
+        // The button opens the right page, whichever car the player looked at last.
         foreach (var car in cars)
         {
             var toDoItem = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
@@ -132,16 +130,26 @@ public class PageInformationAccuracyTests : InterfaceTest
             Assert.True(RunUntil(() =>
                 Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
         }
+    }
 
+    [Fact]
+    public void A_question_from_the_better_or_the_worse_driver_names_the_right_one()
+    {
+        var worseDriverCarIndex = Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1;
+        Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         var dilemmaDialog = Dialogs.GetDialog<DilemmaDialogBox>()!;
         foreach (var (sender, car) in new[]
             { (Dilemma.Sender.WorstDriver, worseDriverCarIndex), (Dilemma.Sender.BestDriver, 1 - worseDriverCarIndex) })
         {
             dilemmaDialog.Show(new() { Dilemma = new() { sender = sender } }, null, false);
-            Assert.Contains(cars[car].driver!.lastName, dilemmaDialog.senderName.Text);
+            Assert.Contains(Team.GetCar(car).driver!.lastName, dilemmaDialog.senderName.Text);
         }
-        dilemmaDialog.Hide();
+    }
 
+    [Fact]
+    public void The_home_screen_shows_the_performance_and_the_strategy_of_each_car_and_the_staff()
+    {
+        var cars = new[] { Team.GetCar(0), Team.GetCar(1) };
         Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.HomeScreen);
         var homeScreen = Page<HomeScreen>();

@@ -7,62 +7,74 @@ namespace Tests;
 public class AfterRaceTests
 {
     [Fact]
-    public void The_rewards_shown_after_a_race_add_up_to_the_money_that_the_player_gets()
+    public void The_pages_after_a_race_agree_with_it_and_the_player_gets_the_money_that_they_show()
     {
         using var run = new RaceTestFixture();
         run.StartCareerRace();
         var money = Money;
         var contract = RaceTestFixture.Game.player.team.driver1!.contractRaceCount;
         run.RunToPodium();
-        var podium = run.CurrentScreen<RacePodiumScreen>();
-        Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
-        Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
-        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
-            label => label.VisibleText.Contains(
-                GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
-        var result = RaceTestFixture.Session.eventResultsManager;
-        Assert.All(result.teamResults,
-            team => Assert.Equal(
-                result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints),
-                team.points));
-        Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
-
-        var rewards = run.Continue<PostRaceRewardsScreen>();
-        run.RunUntil(() =>
-            PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } wonMoney
-            && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == wonMoney);
-        var prizeWidget = rewards.prizeMoneyWidget;
-        var total = Amount(prizeWidget.totalEarningsLabel);
-        Assert.Equal(total,
-            Amount(prizeWidget.racePositionRewardLabel) + Amount(prizeWidget.bonusRewardLabel)
-            + Amount(prizeWidget.payDriverLabel));
-
-        // The first press skips the page's animation, the second one leaves the page.
-        var materials = run.Continue<PostRaceMaterialsScreen>();
-        UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
-        run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
-        var results = run.Continue<PostRaceSessionScreen>();
-        run.RunUntil(() =>
-            results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
-        var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
-        Assert.Equal(20, rows.Count);
-        foreach (var (row, car) in rows.Zip(RaceTestFixture.Session.standings))
-            Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap,
-                row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false)
-                    .Sum(stint => int.Parse(stint.laps.Text)));
-
-        // Two cars may have driven the same time. The first of them holds the fastest lap.
-        float GetFastestLapTime(global::RacingVehicle car) =>
-            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
-
-        Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime),
-            GetFastestLapTime(
-                RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
-
+        CheckPodiumAndPoints();
+        var total = CheckRewards();
+        CheckLapsAndFastestLap();
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
         Assert.Equal(money + total, Money);
         Assert.Equal(contract - 1, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
+
+        void CheckPodiumAndPoints()
+        {
+            var podium = run.CurrentScreen<RacePodiumScreen>();
+            Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
+            Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
+            Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
+                label => label.VisibleText.Contains(
+                    GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
+            var result = RaceTestFixture.Session.eventResultsManager;
+            Assert.All(result.teamResults,
+                team => Assert.Equal(
+                    result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints),
+                    team.points));
+            Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
+        }
+
+        int CheckRewards()
+        {
+            var rewards = run.Continue<PostRaceRewardsScreen>();
+            run.RunUntil(() =>
+                PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } wonMoney
+                && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == wonMoney);
+            var prizeWidget = rewards.prizeMoneyWidget;
+            var total = Amount(prizeWidget.totalEarningsLabel);
+            Assert.Equal(total,
+                Amount(prizeWidget.racePositionRewardLabel) + Amount(prizeWidget.bonusRewardLabel)
+                + Amount(prizeWidget.payDriverLabel));
+            return total;
+        }
+
+        void CheckLapsAndFastestLap()
+        {
+            // The first press skips the page's animation, the second one leaves the page.
+            var materials = run.Continue<PostRaceMaterialsScreen>();
+            UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+            run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
+            var results = run.Continue<PostRaceSessionScreen>();
+            run.RunUntil(() =>
+                results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
+            var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
+            Assert.Equal(20, rows.Count);
+            foreach (var (row, car) in rows.Zip(RaceTestFixture.Session.standings))
+                Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap,
+                    row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false)
+                        .Sum(stint => int.Parse(stint.laps.Text)));
+
+            // Two cars may have driven the same time. The first of them holds the fastest lap.
+            float GetFastestLapTime(global::RacingVehicle car) =>
+                RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+
+            var namedCar = RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!;
+            Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime), GetFastestLapTime(namedCar), 0.001f);
+        }
     }
 
     [Fact]
