@@ -292,8 +292,18 @@ public class AccountTests
         Assert.Equal(1,
             career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
+    }
 
-        // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
+    [Fact]
+    public void After_a_career_reset_a_player_still_sees_his_own_vote_but_no_other_votes_or_reports()
+    {
+        using var career = new TestCareer(series: 1);
+        string? ticket = null;
+        var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-another"), ref ticket).Reply!)
+            .PlayerId;
+        career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 0 }));
+        career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
+        career.Call(server => server.ResetProgress());
         Assert.Equal(1,
             career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.StrategyBanVotesForOptionA))
                 .Leaderboard.Single().StatValue);

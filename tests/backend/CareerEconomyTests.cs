@@ -345,11 +345,22 @@ public class CareerEconomyTests
                 Assert.All(account.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [],
                     card => Assert.True(account.Player.HasItem(card)));
                 var championship = account.Content.Championship(account.CareerProgress.Championship)!;
+                CheckEntryFees(series, championship);
+                CheckMaterialPrices(championship);
+                CheckPartPrices();
+                CheckFreeReward(series);
+            }
+
+            void CheckEntryFees(SeriesData series, ChampionshipData championship)
+            {
                 Assert.Equal((series.ExCost, series.ExCostTokens),
                     GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Exhibition)));
                 Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens),
                     GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Championship)));
+            }
 
+            void CheckMaterialPrices(ChampionshipData championship)
+            {
                 foreach (var offer in account.Server.TitleData.CreateMaterialOffers(account.Day)
                     .DevItems[championship.IDString].Chunk(2))
                 {
@@ -362,7 +373,10 @@ public class CareerEconomyTests
                             new FactoryFunctions(account).DevItems_PurchaseDevItem(new()
                                 { DevItem = offer[0], Amount = offer[1] })));
                 }
+            }
 
+            void CheckPartPrices()
+            {
                 (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1000);
                 new CarPartFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
                 Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]),
@@ -374,7 +388,10 @@ public class CareerEconomyTests
                         * account.Content.BalancingValues.DevelopmentItemBalance[0].tokenCost)),
                     GetPriceInMoneyAndTokens(() =>
                         new CarPartFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 1 })));
+            }
 
+            void CheckFreeReward(SeriesData series)
+            {
                 account.Player.Remove(PlayerDataKeys.FREE_REWARD_DATA);
                 var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
                 Assert.Equal(

@@ -18,6 +18,18 @@ public class CareerRuleTests
     public void A_bonus_changes_a_cost_by_at_most_100_percent(int cost, int percentage, int result) =>
         Assert.Equal(result, FrontendBonuses.ModifyCostByPercentage(cost, percentage));
 
+    [Fact]
+    public void An_event_ends_with_its_last_day_unless_it_has_no_start_date()
+    {
+        var weekend = new EventDataEntry { startDateUTCMS = 0, durationDays = 2 };
+        Assert.Equal(172_800_000, weekend.GetEndDateUTCMS());
+        Assert.Equal(new DateTime(1970, 1, 3), weekend.EndTime);
+
+        var withoutDate = new EventDataEntry { durationDays = 2 };
+        Assert.Equal(-1, withoutDate.GetEndDateUTCMS());
+        Assert.Null(withoutDate.EndTime);
+    }
+
     [Theory]
     [InlineData(0, 400)]
     [InlineData(250, 300)]

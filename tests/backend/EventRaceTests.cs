@@ -37,13 +37,11 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void An_event_race_counts_for_the_event_in_which_it_began_and_event_currency_never_expires()
+    public void Nobody_can_enter_an_event_after_the_last_race_of_the_day_has_begun()
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         var end = GetCurrentEvent(career).data.StartTime.AddDays(6);
-        // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[]
             { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
@@ -51,6 +49,15 @@ public class EventRaceTests
             Assert.Contains("last race",
                 career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         }
+    }
+
+    [Fact]
+    public void An_event_race_counts_for_the_event_in_which_it_began_and_event_currency_never_expires()
+    {
+        using var career = new TestCareer(series: 1);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
+        var end = GetCurrentEvent(career).data.StartTime.AddDays(6);
         career.Clock.Hold(end.AddMinutes(-7));
         var match = EnterRace(career);
         career.Clock.Hold(end.AddMinutes(2));
@@ -71,8 +78,14 @@ public class EventRaceTests
             career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
         career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStoreId));
         Assert.Equal(7, career.Balances["EC"]);
+    }
 
-        // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
+    [Fact]
+    public void The_first_event_race_of_a_day_is_free_and_the_next_one_costs_stars_which_can_be_refunded()
+    {
+        using var career = new TestCareer(series: 1);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        career.EditAccount(account => account.Player[CurrencyType.EventCurrency] = 7);
         Store(career, EnterRace(career), 19, 20);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
         Assert.Contains("costs 10",

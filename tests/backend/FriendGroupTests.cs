@@ -16,7 +16,7 @@ public class FriendGroupTests
     }
 
     [Fact]
-    public void A_group_continues_without_its_founder_until_the_last_member_leaves()
+    public void Only_invited_friends_join_a_group_which_continues_without_its_founder_until_the_last_member_leaves()
     {
         using var career = new TestCareer();
         var founder = career.Login.PlayerId;
@@ -32,26 +32,39 @@ public class FriendGroupTests
         Assert.Throws<RefusedException>(() => RunAs(career, founder,
             call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
-        // Only friends can be invited into a group, and only invited players can join it.
-        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => AcceptInvitation(call)));
-        RunAs(career, founder, call => Invite(call, friend));
-        Assert.Equal(group,
-            Assert.Single(RunAs(career, friend,
-                call => new FriendGroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
-        RunAs(career, friend, AcceptInvitation);
-        Assert.Throws<RefusedException>(() =>
-            RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger,
-            call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
+        InviteFriendAndRefuseStranger();
+        RefuseWhatMembersAndStrangersMayNotDo();
+        LeaveOneAfterTheOther();
 
-        RunAs(career, founder, LeaveGroup);
-        Assert.Empty(RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_ListMembership()));
-        Assert.Equal([friend],
-            RunAs(career, friend,
-                call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
-        RunAs(career, friend, LeaveGroup);
-        Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
+        void InviteFriendAndRefuseStranger()
+        {
+            Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
+            Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => AcceptInvitation(call)));
+            RunAs(career, founder, call => Invite(call, friend));
+            Assert.Equal(group,
+                Assert.Single(RunAs(career, friend,
+                    call => new FriendGroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
+            RunAs(career, friend, AcceptInvitation);
+        }
+
+        void RefuseWhatMembersAndStrangersMayNotDo()
+        {
+            Assert.Throws<RefusedException>(() =>
+                RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
+            Assert.Throws<RefusedException>(() => RunAs(career, stranger,
+                call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
+        }
+
+        void LeaveOneAfterTheOther()
+        {
+            RunAs(career, founder, LeaveGroup);
+            Assert.Empty(RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_ListMembership()));
+            Assert.Equal([friend],
+                RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new()
+                    { GroupId = group }))[0].Members);
+            RunAs(career, friend, LeaveGroup);
+            Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
+        }
 
         bool Invite(ServerFunctionCall call, string player) =>
             RunAndReturnTrue(() =>

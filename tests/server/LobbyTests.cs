@@ -356,8 +356,16 @@ public sealed class LobbyTests : IDisposable
         RunSeconds(2);
         Assert.Equal((GroupState.Lobby, race, host.Id),
             (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
+        Assert.Empty(_logLines);
+    }
 
-        // A player who was kicked out may come back, but not one who was banned.
+    [Fact]
+    public void A_player_who_was_kicked_out_of_a_lobby_may_come_back_but_not_one_who_was_banned()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        var code = host.Client.Room.Code;
+        var roomId = host.Client.Room.Id;
+        JoinLobby(guest, code);
         SendMessage(host, MessageType.GROUP_command_KickMember,
             new ORDKickGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Kicked));
@@ -367,16 +375,28 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, JoinLobby(guest, code));
         Assert.Equal("", QueryBackend(guest.Id, account => MatchBackend.GetRoomCode(account.Player)));
+        Assert.Empty(_logLines);
+    }
 
+    [Fact]
+    public void A_player_who_guesses_room_codes_has_to_wait_for_a_minute()
+    {
+        var code = Open("host").Client.Room.Code;
         var codeGuesser = AddPlayer("guesser");
         for (var i = 0; i < 5; i++)
             Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, "AAAAAA" + code[6..]));
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, code));
         RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(codeGuesser, code));
+        Assert.Empty(_logLines);
+    }
 
-        // A player can't invite strangers, nor friends into a lobby that he isn't in.
-        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, account => Invite(account, guest.Id, code)));
+    [Fact]
+    public void Strangers_cannot_be_invited_into_a_lobby_and_beginners_cannot_join_one()
+    {
+        var (host, stranger) = (Open("host"), AddPlayer("stranger"));
+        var code = host.Client.Room.Code;
+        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, account => Invite(account, stranger.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, JoinLobby(AddPlayer("beginner", series: 0), code));
         Assert.Empty(_logLines);
     }
