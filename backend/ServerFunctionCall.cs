@@ -30,8 +30,9 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 
     public int Number(string name) => Content.RemoteConfigInts[name];
 
-    public long In(TimeSpan span) => DayAndWeekCalculator.ToMilliseconds(Now + span);
-    public long MinutesFromNow(double minutes) => In(TimeSpan.FromMinutes(minutes));
+    /// <summary>The time after this span, in milliseconds since 1970.</summary>
+    public long FromNow(TimeSpan span) => DayAndWeekCalculator.ToMilliseconds(Now + span);
+    public long MinutesFromNow(double minutes) => FromNow(TimeSpan.FromMinutes(minutes));
 
     /// <summary>
     /// Whether a time in milliseconds has been reached. Fractions of a second are ignored,

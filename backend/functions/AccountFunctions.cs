@@ -98,7 +98,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Player.Get(PrivateDataKeys.NewestPlayedGameVersion, () => call.Server.DisplayedGameVersion);
 
     public void Version_SetSoftUpdateRewardData() =>
-        call.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, call.In(TimeSpan.FromDays(7)));
+        call.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, call.FromNow(TimeSpan.FromDays(7)));
 
     public void Language_SetPlayerLanguage(SetLanguageRequest request) =>
         call.Player.Set(PrivateDataKeys.Language, Shorten(request.language, 40));

@@ -27,7 +27,7 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
             return new();
         var advertViewingState = call.Player.Get(PrivateDataKeys.AdvertCountAndEndTime);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
-        advertViewingState.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
+        advertViewingState.EndsAt = call.FromNow(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
         return new() { sponsor = advertViewingState.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
     }
 

@@ -5,14 +5,15 @@ namespace Backend;
 /// <summary>Schedules the deletion of accounts, and finds those that are due.</summary>
 public static class AccountDeletion
 {
-    public static void ScheduleDeletion(ServerFunctionCall call, TimeSpan time)
+    public const string DeletionTag = "GDPR_DELETE";
+
+    /// <summary>Has the account deleted after this delay, unless the deletion is already scheduled.</summary>
+    public static void ScheduleDeletion(ServerFunctionCall call, TimeSpan delay)
     {
         call.Player.Tag(DeletionTag, true);
         if (!call.Player.Has(PrivateDataKeys.DeletionTime))
-            call.Player.Set(PrivateDataKeys.DeletionTime, call.In(time));
+            call.Player.Set(PrivateDataKeys.DeletionTime, call.FromNow(delay));
     }
-
-    public const string DeletionTag = "GDPR_DELETE";
 
     /// <summary>
     /// Whether the account is due for deletion: the time in which the player could still keep it is over.

@@ -198,7 +198,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             progress.Series++;
             progress.HasJoinedSeries = false;
             if (progress.Series == EventSchedule.FirstSeriesWithEvents) Referrals.CreditReferrer(call);
-            _raceRewards.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
+            _raceRewards.RD = _player.Store.RankEndTime = call.FromNow(TimeSpan.FromHours(48));
         }
         _raceRewards.Rewards = new() { Items = call.GiveUnlockedCards() };
     }

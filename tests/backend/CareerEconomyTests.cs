@@ -667,7 +667,7 @@ public class CareerEconomyTests
                 Assert.True(result is { P: true, Promoted: true });
                 // RD is the time when the shop's special offer for the new tier ends.
                 if (account.CareerProgress.Series > series.ID)
-                    Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);
+                    Assert.Equal(account.FromNow(TimeSpan.FromDays(2)), result.RD);
                 Assert.Equal(
                     (prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus,
                         championship.PromotionBonusTokens),

@@ -47,7 +47,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.EditAccount(account => account.Player.Store.RankEndTime = account.In(TimeSpan.FromDays(9)));
+        career.EditAccount(account => account.Player.Store.RankEndTime = account.FromNow(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         GetRefusalCode(() => Buy(career, "promotion_6"));
 

@@ -66,7 +66,7 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         var end = 0L;
-        career.EditAccount(account => end = account.Player.Store.RankEndTime = account.In(TimeSpan.FromHours(48)));
+        career.EditAccount(account => end = account.Player.Store.RankEndTime = account.FromNow(TimeSpan.FromHours(48)));
         Assert.Equal(end, career.Race(15, 16).RewardsResult.RD);
     }
 

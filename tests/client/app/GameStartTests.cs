@@ -458,7 +458,7 @@ public sealed class GameStartTests : IDisposable
                     account.Player.Set(PlayerDataKeys.USER_VERSION_DATA,
                         new Career.UserVersionData { userClientVersion = "2023.9.0" });
                     account.Player.Set(Backend.PrivateDataKeys.NewestPlayedGameVersion, "2023.9.0");
-                    account.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, account.In(TimeSpan.FromDays(1)));
+                    account.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, account.FromNow(TimeSpan.FromDays(1)));
                 });
 
         using var game = new StartedGame(_profileFolder);
