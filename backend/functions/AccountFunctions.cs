@@ -170,7 +170,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
         other.Statistics.Add(PlayerStatistics.ReportsAboutPlayerName, 1);
-        other.Tag("SANITISE_NAME",
+        other.Tag(PlayerProfile.HiddenNameTag,
             other.Statistics[PlayerStatistics.ReportsAboutPlayerName] >= ReportsUntilNameIsHidden);
         other.Save();
     }

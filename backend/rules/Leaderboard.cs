@@ -130,7 +130,7 @@ public sealed class Leaderboard(GameServer server, IDatabaseSession session, str
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
                 row.DisplayName = details.Name;
                 row.AvatarUrl = details.Avatar;
-                row.SanitiseName = tags.Contains("SANITISE_NAME");
+                row.SanitiseName = tags.Contains(PlayerProfile.HiddenNameTag);
                 row.Membership = VipTagSerializer.Read(tags, server.Clock.UtcNow);
                 row.Tags = tags.FindAll(Tournaments.IsRaceCountAccountTag);
                 if (details.Looks != null)

@@ -13,7 +13,7 @@ public static class NameChanges
     {
         player.Get(PrivateDataKeys.NameChangeRecord).Changes++;
         player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
-        player.Tag("SANITISE_NAME", false);
+        player.Tag(PlayerProfile.HiddenNameTag, false);
     }
 
     /// <summary>

@@ -96,7 +96,7 @@ public static class RaceTeamBuilder
             eventTeam == null ? PlayerDataKeys.PLAYER_LIVERY_ID : PlayerDataKeys.PLAYER_EVENT_LIVERY_ID,
             () => LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
-        opponentData.Reported = player.Tags.Contains("SANITISE_NAME");
+        opponentData.Reported = player.Tags.Contains(PlayerProfile.HiddenNameTag);
         opponentData.Hidden = player.Get(PlayerDataKeys.HIDE_TEAM_INFO);
         return opponentData;
     }

@@ -24,7 +24,7 @@ public static class TeamProfiles
         if (player.OwnEngine is { } engine && !player.Get(PlayerDataKeys.HIDE_TEAM_INFO))
         {
             // If others have reported the player's own name, they don't see the name that he gave his engine either.
-            if (player.Tags.Contains("SANITISE_NAME")) engine.Name = CustomBuiltEngines.DefaultName;
+            if (player.Tags.Contains(PlayerProfile.HiddenNameTag)) engine.Name = CustomBuiltEngines.DefaultName;
             data[PlayerDataKeys.CUSTOM_ENGINE.Name] = VLTShared.Json.Write(engine);
         }
         return data;

@@ -27,7 +27,7 @@ public sealed partial class PlayerRecord
     /// reported the player's own name, a neutral one replaces it.
     /// </summary>
     public string NameForOthers =>
-        Tags.Contains("SANITISE_NAME") ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
+        Tags.Contains(PlayerProfile.HiddenNameTag) ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
 
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }

@@ -217,6 +217,9 @@ public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendR
 
 public sealed class PlayerProfile
 {
+    /// <summary>The tag of players whose team name was reported so often that others see a neutral one.</summary>
+    public const string HiddenNameTag = "SANITISE_NAME";
+
     public string PlayerId = "", DisplayName = "", AvatarUrl = "";
     public List<string> Tags = [];
     public DateTime Created;

@@ -76,8 +76,6 @@ public class UIGMAVoteOptionWidget : UIStrategyBanCard
 /// </summary>
 public class UITier7BannedStrategy : UIStrategy
 {
-    private const string OffensiveNameMarker = "SANITISE_NAME";
-
     public UITeamLogo teamLogo;
     public Label playerName;
 
@@ -138,7 +136,7 @@ public class UITier7BannedStrategy : UIStrategy
     {
         var ownPlayerData = MultiplayerClient.instance.data;
         if (ban.PlayerId == ownPlayerData.mPlayfabPlayerID) return ownPlayerData.mPlayerName;
-        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(OffensiveNameMarker))
+        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(PlayerProfile.HiddenNameTag))
             ? FallbackTeamNameGenerator.GetReplacementName(ban.PlayerId)
             : ban.PlayerProfile.DisplayName;
     }
