@@ -162,17 +162,18 @@ public sealed class TitleData : IBalancingTableReader
     /// </summary>
     public Dictionary<string, string> GetAll(IDatabaseSession session, DateTime now, string player)
     {
-        var data = new Dictionary<string, string>(GetTodaysRemoteConfig(now));
+        var data = new Dictionary<string, string>(GetTodaysRemoteConfig(session, now));
         if (!_overriddenConfigKeys.Contains("GMAData"))
             data["GMAData"] = Json.Write(WeeklyStrategyBans.GetStrategyBanSchedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
 
-    private Dictionary<string, string> GetTodaysRemoteConfig(DateTime now)
+    private Dictionary<string, string> GetTodaysRemoteConfig(IDatabaseSession session, DateTime now)
     {
         var day = DayAndWeekCalculator.DayIndex(now);
         if (_todaysRemoteConfig is { } cachedData && cachedData.Day == day) return cachedData.Data;
+        UpdateConfigHistory(session, day);
         var data = _jsonByKey.ToDictionary(entry => GetVersionedKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateDateDependentData(now))
             if (!_overriddenConfigKeys.Contains(key))
@@ -192,7 +193,7 @@ public sealed class TitleData : IBalancingTableReader
         if (keys == null) return GetAll(session, now, player);
         var remoteConfig = keys.Any(key => key is "GMAData" or "OnlinePlayerCount")
             ? GetAll(session, now, player)
-            : GetTodaysRemoteConfig(now);
+            : GetTodaysRemoteConfig(session, now);
         return keys.Where(remoteConfig.ContainsKey).Distinct().ToDictionary(key => key, key => remoteConfig[key]);
     }
 
@@ -431,7 +432,10 @@ public sealed class TitleData : IBalancingTableReader
     private static readonly Dictionary<string, int> PeriodDaysByConfigKey =
         new() { [SeasonPassesKey] = SeasonPassDays, [StrategyBanVoteOptionsKey] = 7 };
 
-    private readonly Dictionary<string, List<ConfigListVersion>> _configVersionsByKey = [];
+    private ConfigHistory _configHistory = new(0, []);
+
+    /// <param name="Day">The day on which the lists were last read from the storage.</param>
+    private sealed record ConfigHistory(int Day, Dictionary<string, List<ConfigListVersion>> VersionsByKey);
 
     /// <param name="From">
     /// The number of the first season pass, or of the first week, for which this list is used.
@@ -439,7 +443,8 @@ public sealed class TitleData : IBalancingTableReader
     private sealed record ConfigListVersion(int From, string List);
 
     private string GetConfigForPeriod(string key, int number) =>
-        _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List
+        _configHistory.VersionsByKey.GetValueOrDefault(key)
+            ?.FindLast(configVersion => configVersion.From <= number)?.List
         ?? _jsonByKey[key];
 
     public T[] GetConfigForPeriod<T>(string key, int number) => Json.Read<T[]>(GetConfigForPeriod(key, number));
@@ -451,12 +456,12 @@ public sealed class TitleData : IBalancingTableReader
     /// </summary>
     public void StoreConfigHistory(IDatabaseSession session, DateTime now)
     {
+        _configHistory = new(DayAndWeekCalculator.DayIndex(now), []);
         foreach (var (key, days) in PeriodDaysByConfigKey)
         {
-            var next = DayAndWeekCalculator.DayIndex(now) / days + 1;
+            var next = _configHistory.Day / days + 1;
             var currentList = _jsonByKey[key];
-            var configVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1",
-                row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            var configVersions = _configHistory.VersionsByKey[key] = ReadConfigVersions(session, key);
             if (configVersions.LastOrDefault()?.List == currentList) continue;
             configVersions.RemoveAll(configVersion => configVersion.From >= next);
             if (configVersions.LastOrDefault() is { } last
@@ -467,6 +472,26 @@ public sealed class TitleData : IBalancingTableReader
             session.SetDatabaseMetadata(key, Json.Write(configVersions));
         }
     }
+
+    /// <summary>
+    /// Reads the lists that were still to come when they were last read. Another server on the same database may have
+    /// replaced them since, and all servers must use the same season pass, so that no player loses rewards.
+    /// </summary>
+    private void UpdateConfigHistory(IDatabaseSession session, int day)
+    {
+        var (lastDay, versionsByKey) = _configHistory;
+        _configHistory = new(day, versionsByKey.ToDictionary(entry => entry.Key, entry =>
+        {
+            var lastPeriod = lastDay / PeriodDaysByConfigKey[entry.Key];
+            return entry.Value.Where(configVersion => configVersion.From <= lastPeriod)
+                .Concat(ReadConfigVersions(session, entry.Key)
+                    .Where(configVersion => configVersion.From > lastPeriod)).ToList();
+        }));
+    }
+
+    private static List<ConfigListVersion> ReadConfigVersions(IDatabaseSession session, string key) => session
+        .Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ConfigListVersion>>(row.GetString(0)),
+            key).FirstOrDefault() ?? [];
 
     /// <summary>
     /// The names of a list's entries; for an entry without a name, the whole entry. If a new

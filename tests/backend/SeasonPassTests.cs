@@ -89,6 +89,25 @@ public class SeasonPassTests
     }
 
     [Fact]
+    public void A_running_season_pass_continues_although_another_server_has_published_none()
+    {
+        Assert.SkipUnless(TestCareer.IsOnPostgres, "Only servers on PostgreSQL can share careers.");
+        using var career = new TestCareer();
+        var passes = career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey);
+        foreach (var seasonPass in passes) seasonPass.name += " (published)";
+        career.Publish(TitleData.SeasonPassesKey, passes);
+        career.OpenServer(usesPublishedConfig: false).Dispose();
+        career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
+        var runningPassName = GetCurrentPassName();
+        career.RestartServer();
+        Assert.Equal(runningPassName, GetCurrentPassName());
+
+        string GetCurrentPassName() => Json.Read<SeasonPassData>(
+            career.SendRequest(new GetTitleDataRequest([TitleData.SeasonPassesKey]))
+                .Data[TitleData.SeasonPassesKey]).data.name;
+    }
+
+    [Fact]
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();

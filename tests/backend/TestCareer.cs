@@ -89,9 +89,10 @@ public sealed class TestCareer : IDisposable
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder)
+    public GameServer OpenServer(string version = "2024.1.0", bool usesPublishedConfig = true) => new(new(CareerFolder)
     {
-        RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1,
+        RequiredClientVersion = version, ConfigOverridesFolder = usesPublishedConfig ? _publishedConfigFolder : null,
+        Clock = Clock, Seed = 1,
         Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null
     });
 
