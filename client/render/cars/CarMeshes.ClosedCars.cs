@@ -89,9 +89,9 @@ public static partial class CarMeshes
             });
         AddFins(car, 0.15f, 2.34f, 0.62f, 7);
         car.Colour(1).Panel(0.84f, 0.02f, (1.75f, 0.78f), (2.3f, 1), (2.56f, 1.02f), (2.4f, 0.72f));
-        car.UseLampLight(HeadlampColour).AddBox(0, 0.35f, -2.5f, 1.2f, 0.025f, 0.04f)
-            .AddRotatedBox(new(0.74f, 0.36f, -2.45f), new(0.13f, 0, 0.05f), new(0, 0.012f, 0), new(0, 0, 0.02f));
-        car.AddRotatedBox(new(-0.74f, 0.36f, -2.45f), new(-0.13f, 0, 0.05f), new(0, 0.012f, 0), new(0, 0, 0.02f));
+        car.UseLampLight(HeadlampColour).AddBox(0, 0.35f, -2.505f, 1.2f, 0.025f, 0.04f)
+            .AddRotatedBox(new(0.7f, 0.35f, -2.464f), new(0.105f, 0, 0.042f), new(0, 0.0125f, 0), new(0, 0, 0.02f));
+        car.AddRotatedBox(new(-0.7f, 0.35f, -2.464f), new(-0.105f, 0, 0.042f), new(0, 0.0125f, 0), new(0, 0, 0.02f));
         if (car.LevelOfDetail > 1) return;
         car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.37f, 2.51f, 0.3f, 0.1f);
         car.Colour(2).AddBox(0.92f, 0.78f, -0.62f, 0.16f, 0.05f, 0.07f, isOnBothCarSides: true);

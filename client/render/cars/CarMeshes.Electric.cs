@@ -57,7 +57,7 @@ public static partial class CarMeshes
                 new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
         car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f),
             (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
-        car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f);
+        car.UseCarbon().AddBox(0, 0.06f, 0.12f, 1.6f, 0.04f, 2.24f).AddBox(0, 0.06f, 1.32f, 1f, 0.04f, 0.16f);
         AddHaloAndDiffuser(car);
         AddElectricCarDetails(car, "Electric2", 0.52f, 2.37f);
     }
@@ -77,7 +77,7 @@ public static partial class CarMeshes
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar3[1]), []);
         car.Colour(1).AddWing(0.84f, 0.1f, -2.86f, 0.3f, 5, 0.024f, 0.72f);
         car.Colour(2).Panel(0.85f, 0.018f, (-2.26f, 0.06f), (-2.1f, 0.2f), (-1.9f, 0.22f), (-1.9f, 0.06f));
-        car.Colour(1).Panel(0.875f, 0.02f, (1.5f, 0.72f), (2.05f, 1.02f), (2.5f, 1.02f), (2.36f, 0.74f));
+        car.Colour(1).Panel(0.88f, 0.02f, (1.5f, 0.72f), (2.05f, 1.02f), (2.5f, 1.02f), (2.36f, 0.74f));
         car.UseCarbon().AddBox(0, 0.06f, 0.3f, 1.2f, 0.04f, 2.2f);
         car.UseLampLight(ElectricGlowColour)
             .AddBar(new(0.89f, 0.64f, 1.02f), new(0.89f, 0.745f, 2.32f), 0.014f, isOnBothCarSides: true);
@@ -128,7 +128,7 @@ public static partial class CarMeshes
         car.UseCarbon();
         foreach (var z in new[] { wheels.FrontZ, wheels.RearZ })
         foreach (var offset in new[] { -0.3f, 0.3f })
-            car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothCarSides: true);
+            car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.3f, z + offset), 0.018f, isOnBothCarSides: true);
         car.AddBar(new(mirrorX - 0.04f, 0.73f, -0.43f), new(0.28f, 0.63f, -0.4f), 0.01f, isOnBothCarSides: true);
         car.Colour(2).AddBall(new(mirrorX, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
     }
