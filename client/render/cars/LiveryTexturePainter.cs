@@ -313,12 +313,12 @@ public static class LiveryTexturePainter
             ],
             "Electric3" =>
             [
-                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, 0.1f, 1.02f, 0.78f, 0.94f),
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, -0.02f, 0.84f, 0.78f, 0.93f),
                 (carPaint.SecondarySponsor, 0.5f, 1.02f, 1.48f, 1.58f), (number, 1.4f, 1.8f, 0.88f, 1.12f)
             ],
             "Electric4" =>
             [
-                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, -0.45f, 0.6f, 0.86f, 1.08f),
+                (number, -0.98f, -0.7f, 1.02f, 1.26f), (carPaint.Sponsor, -0.34f, 0.5f, 0.9f, 1.08f),
                 (carPaint.SecondarySponsor, 0.5f, 1.02f, 1.4f, 1.5f), (number, 1.98f, 2.34f, 0.36f, 0.62f)
             ],
             "Sixties" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
