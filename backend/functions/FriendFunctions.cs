@@ -14,6 +14,9 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     public sealed class Invitation
     {
         public string Code = "", Sender = "";
+
+        /// <summary>The version of the sender's server. Games of another version can't enter the room.</summary>
+        public string GameVersion = "";
         public long Sent;
     }
 
@@ -60,7 +63,11 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get(PrivateDataKeys.RoomInvitations);
         invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
-        invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
+        invitations.Add(new()
+        {
+            Code = request.groupUniqueCode, Sender = call.Player.Id, GameVersion = call.Server.GameVersion,
+            Sent = call.NowMs,
+        });
         if (invitations.Count > MaxReceivedInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
@@ -77,7 +84,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
                 open.Add(new()
                 {
                     GroupUniqueCode = invitation.Code,
-                    GameVersion = call.Server.GameVersion,
+                    GameVersion = invitation.GameVersion,
                     SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.NameForOthers,
                     AvatarURL = sender.AvatarUrl,

@@ -245,6 +245,24 @@ public sealed class SeveralServersTests : IDisposable
     }
 
     [Fact]
+    public void An_invitation_has_the_version_of_the_room_so_that_a_friend_with_another_one_is_not_asked_to_join()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start(thirdMachineGameVersion: "2024.2.0");
+        Person host = new("device-host"), friend = new("device-friend");
+        var (hostBackend, friendBackend) = (_machines[0].Backend, _machines[2].Backend);
+        host.LogIn(hostBackend);
+        friend.LogIn(friendBackend);
+        Assert.NotNull(hostBackend.Matches.EnterLobby(host.Id, "room"));
+        hostBackend.RunAs(host.Id,
+            account => MatchBackend.GetFriends(account.Player).Add(new() { Id = friend.Id }));
+        host.CallFunction(hostBackend, server => server.PushNotifications_SendGroupInvitationNotification(new()
+            { groupUniqueCode = "room", targetPlayfabID = friend.Id }));
+        Assert.Contains("\"GameVersion\":\"2024.1.0\"",
+            friend.CallFunction(friendBackend, server => server.PushNotifications_GetGroupInvitations()));
+    }
+
+    [Fact]
     public void A_login_on_another_device_makes_the_old_ticket_invalid_for_all_services()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
