@@ -73,15 +73,17 @@ public static class ServiceDataBackup
     }
 
     /// <summary>Restores a service from its backup. Existing careers and keys are kept under other names.</summary>
+    /// <returns>Whether there were such files.</returns>
     /// <exception cref="StorageException">
     /// The service is still running, or the file isn't a backup of a service.
     /// </exception>
-    public static void Restore(string profile, string file, DateTime now)
+    public static bool Restore(string profile, string file, DateTime now)
     {
         // Open the file first, so that a wrong path leaves no empty folders behind.
         using var backup = File.OpenRead(file);
         var careerFolder = Path.Combine(profile, CareerFolder);
         var restoredPaths = new List<string>();
+        var wereFilesReplaced = false;
         var existingFolder = Path.GetFullPath(careerFolder);
         for (; !Directory.Exists(existingFolder); existingFolder = Path.GetDirectoryName(existingFolder)!)
             restoredPaths.Add(existingFolder);
@@ -100,11 +102,15 @@ public static class ServiceDataBackup
                 // The latest changes may still be in the write-ahead log beside the career file, so that is moved, too.
                 foreach (var suffix in (string[])["", "-wal", "-shm"])
                     if (File.Exists(place + suffix))
+                    {
                         File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
+                        wereFilesReplaced = true;
+                    }
                 File.Move(unpackedFile, place);
                 restoredPaths.Add(place);
             }
             GiveToOwnerOf(existingFolder, [.. restoredPaths, careerFolderLock.Name]);
+            return wereFilesReplaced;
         }
         catch (InvalidDataException error)
         {

@@ -142,12 +142,17 @@ public sealed class DedicatedServer : IDisposable
             return 2;
         }
         if (options.BackupFileToRestore == null)
+        {
             ServiceDataBackup.Write(options.Profile, file);
-        else
-            ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.BackupFileToRestore == null
-            ? $"Saved all careers and keys from {options.Profile} to {file}. Restore them with: {GameLauncher.ServiceCommand} --restore \"{file}\" --profile \"{options.Profile}\""
-            : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names. Delete them once no player misses anything.");
+            Console.WriteLine(
+                $"Saved all careers and keys from {options.Profile} to {file}. Restore them with: {GameLauncher.ServiceCommand} --restore \"{file}\" --profile \"{options.Profile}\"");
+            return 0;
+        }
+        var wereFilesReplaced = ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
+        Console.WriteLine($"Restored {options.Profile} from {file}.");
+        if (wereFilesReplaced)
+            Console.WriteLine(
+                "The files that were there are kept next to the new ones, with \".replaced\" in their names. Delete them once no player misses anything.");
         return 0;
     }
 

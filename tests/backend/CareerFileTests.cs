@@ -369,7 +369,7 @@ public class CareerFileTests
             server.RunAs(login.PlayerId, account => account.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
-        ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime);
+        Assert.True(ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime));
         Assert.Equal("secret", File.ReadAllText(key));
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))))
@@ -395,7 +395,7 @@ public class CareerFileTests
         new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))).Dispose();
         ServiceDataBackup.Write(profile, backupFile);
         Process.Start("chown", ["nobody", profile]).WaitForExit();
-        ServiceDataBackup.Restore(newProfile, backupFile, TestCareer.Start.UtcDateTime);
+        Assert.False(ServiceDataBackup.Restore(newProfile, backupFile, TestCareer.Start.UtcDateTime));
         using var find = Process.Start(new ProcessStartInfo("find", [Path.Combine(profile, "new"), "-user", "root"])
             { RedirectStandardOutput = true })!;
         Assert.Equal("", find.StandardOutput.ReadToEnd());
