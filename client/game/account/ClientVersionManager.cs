@@ -49,7 +49,12 @@ public sealed class ClientVersionManager
                     server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
         else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion))
+        {
             mode = UpdateClientDialogBox.Mode.HardUpdate;
+            // If the game fits its server, the server is also older than the
+            // career, so that updating the game may not be enough.
+            if (canPlay && Services.Current.Backend is Backend.RemoteBackend) isBackendOutdated = null;
+        }
         else if (canPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
         {
             userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();

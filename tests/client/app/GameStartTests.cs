@@ -310,6 +310,28 @@ public sealed class GameStartTests : IDisposable
             account => account.Player.Has(PlayerDataKeys.USER_VERSION_DATA)));
     }
 
+    [Theory]
+    [InlineData(false, Texts.UpdateReady)]
+    [InlineData(true, Texts.VersionsDiffer)]
+    public void If_a_career_is_newer_than_game_and_server_the_player_learns_that_both_may_need_an_update(
+        bool playsOnServer, string expectedTitle)
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, playsOnServer ? "shared" : "unused"));
+        using var service = new Backend.BackendService(server, 0);
+        var options = new RunOptions { BackendAddress = playsOnServer ? service.Address : null };
+        using (new StartedGame(_profileFolder, options).WaitForHomeScreen())
+            (playsOnServer ? server : ((Backend.EmbeddedBackend)Services.Current.Backend!).Server).RunAs(
+                MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set(
+                    PlayerDataKeys.USER_VERSION_DATA, new Career.UserVersionData { userClientVersion = "2099.1.0" }));
+
+        using var game = new StartedGame(_profileFolder, options);
+        UpdateClientDialogBox? dialog = null;
+        Assert.True(game.World.RunUntil(
+            () => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>()
+                .FirstOrDefault()) != null, 3_000));
+        Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
+    }
+
     [Fact]
     public void The_player_chooses_how_to_log_in_only_once()
     {
