@@ -62,7 +62,9 @@ public static partial class CarMeshes
             .AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
-    /// <summary>A smooth wedge below a bubble of glass, with lamps from side to side and a fin on each corner.</summary>
+    /// <summary>
+    /// A smooth wedge below a bubble of glass, with lamps from side to side and a fin on each corner.
+    /// </summary>
     private static void BuildConceptBody(CarMeshBuilder car)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];

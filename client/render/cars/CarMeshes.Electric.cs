@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The bodies of four generations of electric single-seaters. All have parts that glow in the same blue.</summary>
+/// <summary>
+/// The bodies of four generations of electric single-seaters. All have parts that glow in the same blue.
+/// </summary>
 public static partial class CarMeshes
 {
     private static readonly SKColor ElectricGlowColour = new(60, 220, 240);
@@ -62,7 +64,9 @@ public static partial class CarMeshes
         AddElectricCarDetails(car, "Electric2", 0.52f, 2.37f);
     }
 
-    /// <summary>An arrowhead: the body widens to a deck above the rear wheels, with an upright fin on each side.</summary>
+    /// <summary>
+    /// An arrowhead: the body widens to a deck above the rear wheels, with an upright fin on each side.
+    /// </summary>
     private static void BuildThirdElectricCarBody(CarMeshBuilder car)
     {
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar3[0]), [],
@@ -85,7 +89,9 @@ public static partial class CarMeshes
         AddElectricCarDetails(car, "Electric3", 0.52f, 2.22f);
     }
 
-    /// <summary>A slim hull between four fenders in the shape of drops, the rear ones joined by a glowing tail.</summary>
+    /// <summary>
+    /// A slim hull between four fenders in the shape of drops, the rear ones joined by a glowing tail.
+    /// </summary>
     private static void BuildFourthElectricCarBody(CarMeshBuilder car)
     {
         var wheels = GetWheelLayout("Electric4");
