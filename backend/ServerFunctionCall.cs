@@ -32,6 +32,7 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 
     /// <summary>The time after this span, in milliseconds since 1970.</summary>
     public long FromNow(TimeSpan span) => DayAndWeekCalculator.ToMilliseconds(Now + span);
+
     public long MinutesFromNow(double minutes) => FromNow(TimeSpan.FromMinutes(minutes));
 
     /// <summary>

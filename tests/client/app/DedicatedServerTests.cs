@@ -34,7 +34,7 @@ public class DedicatedServerTests
         var program = Path.Combine(AppContext.BaseDirectory, "undercut.dll");
         // The service inherits how the tests react to the signal. If they run under nohup, they ignore it.
         using var service = Process.Start(new ProcessStartInfo("env",
-            ["--default-signal=HUP", "dotnet", program, "--serve", "--port", "0", "--profile", profile.FullName])
+                ["--default-signal=HUP", "dotnet", program, "--serve", "--port", "0", "--profile", profile.FullName])
             { RedirectStandardOutput = true })!;
         while (service.StandardOutput.ReadLine() is { } line && !line.Contains("Stop the server"))
         {

@@ -46,7 +46,8 @@ public sealed record LobbyView(
         return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit,
                 hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)),
                 LobbyTexts.Weather(race.GetWeatherSetupType()), LobbyTexts.Length(race.GetRaceSetup()),
-                LobbyTexts.DescribeCarPerformance(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled,
+                LobbyTexts.DescribeCarPerformance(options, LobbyHostTierFetcher.ChampionshipTierOfHost),
+                options.virtualSafetyCarEnabled,
                 options.friendsOnly,
                 GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent()))
             { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
