@@ -5,7 +5,10 @@ using Type = UIScreenType;
 public static class SampleRaceResults
 {
     private static readonly Type[] PostRacePages =
-        [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
+    [
+        Type.TutorialPodiumScreen, Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen,
+        Type.PostRaceSessionScreen
+    ];
     private const int MaxFrames = 60_000;
 
     /// <summary>
