@@ -133,7 +133,11 @@ internal sealed class InputState(World world)
     public Vector2? TapPosition;
     public bool Down, WasPointerPressed, WasPointerReleased, IsPressOnInterface, Back;
     public float PinchDistance;
-    public Control? FocusedControl, LastFocusedControl;
+    public Control? FocusedControl;
+
+    /// <summary>The control that has the focus, or had it last; null if none has had it on this page.</summary>
+    public Control? LastFocusedControl;
+
     public Action<Control>? ControlClicked;
     public IInputDevice? Device;
     public bool HasGamepad;

@@ -186,18 +186,27 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
 
-    [Fact]
-    public void An_upgraded_engine_keeps_its_modes_while_the_player_looks_at_another_one()
+    /// <param name="change">What else to change in the player's account; null for nothing.</param>
+    private void LoadTopSeriesTeamWithAllEngines(Action<Backend.ServerFunctionCall>? change = null)
     {
         ChangeAccountAndReload(account =>
         {
             account.CareerProgress.Series = 6;
-            account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
-            Array.Fill(account.Materials.DevItems, 900);
             foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
                 account.GiveInventoryItem(engine.ID);
+            change?.Invoke(account);
         });
         ReloadInventoryFromBackend();
+    }
+
+    [Fact]
+    public void An_upgraded_engine_keeps_its_modes_while_the_player_looks_at_another_one()
+    {
+        LoadTopSeriesTeamWithAllEngines(account =>
+        {
+            account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
+            Array.Fill(account.Materials.DevItems, 900);
+        });
         var cards = Game.instance.inventoryManager;
 
         var slowestEngine = cards.Engines.MinBy(card => card.performance)!;
@@ -225,13 +234,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_cars_page_leads_to_the_modes_of_its_engine_and_from_there_to_other_engines_for_this_car()
     {
-        ChangeAccountAndReload(account =>
-        {
-            account.CareerProgress.Series = 6;
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
-                account.GiveInventoryItem(engine.ID);
-        });
-        ReloadInventoryFromBackend();
+        LoadTopSeriesTeamWithAllEngines();
         CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
@@ -249,13 +252,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_engine_a_strategy_and_a_motto_are_stored_as_soon_as_they_are_selected()
     {
-        ChangeAccountAndReload(account =>
-        {
-            account.CareerProgress.Series = 6;
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
-                account.GiveInventoryItem(engine.ID);
-        });
-        ReloadInventoryFromBackend();
+        LoadTopSeriesTeamWithAllEngines();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
         var previousEngine = GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId);

@@ -3,9 +3,9 @@
 /// </summary>
 public sealed class WeatherForecastRow(UIBuilder row)
 {
-    private readonly (UIWeatherIcon Icon, Label Label) mCurrentWeatherWidgets = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) mCurrentWeatherWidgets = LayoutIconAndLabel(row);
     private readonly Label mWaterLabel = LayoutWaterLabel(row);
-    private readonly (UIWeatherIcon Icon, Label Label) mNextWeatherWidgets = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) mNextWeatherWidgets = LayoutIconAndLabel(row);
 
     private static Label LayoutWaterLabel(UIBuilder row)
     {
@@ -13,7 +13,7 @@ public sealed class WeatherForecastRow(UIBuilder row)
         return label;
     }
 
-    private static (UIWeatherIcon, Label) Part(UIBuilder row)
+    private static (UIWeatherIcon, Label) LayoutIconAndLabel(UIBuilder row)
     {
         row.Add(out UIWeatherIcon icon).Size(22, 22);
         row.TextLine(out var label, "", TextColour.Bone);
