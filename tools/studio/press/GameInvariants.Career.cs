@@ -11,7 +11,8 @@ public static partial class GameInvariants
         // game adds a race's rewards only when the player has seen them, and on the
         // pages on which he chooses parts, it sends his choice only when he confirms it.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
-            || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen
+            || PostRaceRewards.GetPostRaceRewards() != null
+            || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or FixPartsScreen
                 or FitPartsScreen)
             return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
