@@ -235,7 +235,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
             && !Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData,
                 existingEvent => existingEvent.id == eventData.id))
             throw new JsonException($"Event {eventData.id} doesn't exist.");
-        if (eventData.startDateUTCMS < 0) return;
+        if (eventData.startDateUTCMS == -1) return; // It has no start date.
         if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000)
             throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
         if (eventData.durationDays is < 1 or > 365) throw new JsonException("durationDays must be between 1 and 365.");

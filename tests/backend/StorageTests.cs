@@ -302,6 +302,8 @@ public class StorageTests
         "the event is over")]
     [InlineData("EventData", "{ \"data\": { \"startDateUTCMS\": 1800000000000, \"durationDays\": 259200000 } }",
         "durationDays must be between 1 and 365.")]
+    [InlineData("EventData", "{ \"data\": { \"startDateUTCMS\": -1800000000000, \"durationDays\": 3 } }",
+        "startDateUTCMS must be in milliseconds since 1970.")]
     [InlineData("ServerMaintenanceData_2024.1.0", "{ \"maintenance\": true }", "stop the server")]
     [InlineData("TitleNew", "[]", "the game has no data named TitleNew.")]
     [InlineData("TitleNews.json", "[]", "doesn't end in .json", ".txt")]
