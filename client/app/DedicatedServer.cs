@@ -164,7 +164,9 @@ public sealed class DedicatedServer : IDisposable
         if (QueryStorage(server, session => NewsGenerator.FindNewerVersion(session, server), null) is { } newerVersion)
             _log.Warn(
                 $"Version {newerVersion} has run here before. Players who have used it can't log in to this older one: update the server again, or restore a backup from before that update.");
-        if (QueryStorage(server, server.Matches.MatchServers.FindServersWithOtherRules, []) is [_, ..] otherServers)
+        // After a crash, the last report of this server itself may still be stored.
+        if (QueryStorage(server, server.Matches.MatchServers.FindServersWithOtherRules, [])
+                .FindAll(address => address != _options.PublicHost) is [_, ..] otherServers)
             _log.Warn(
                 $"The server at {string.Join(" and ", otherServers)} has other events or numbers in its --published folder, so its players and those of this server don't race each other. Give all servers the same files, and restart them.");
         var certificate = _options.PublicHost == null && _options.CertificateFile == null
