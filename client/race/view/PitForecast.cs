@@ -187,7 +187,7 @@ public readonly record struct PitForecast(
     /// </summary>
     private static (ICarView? TeamMate, float Seconds) GetTeamMateDelay(IReadOnlyRace race, ICarView car,
         float workSeconds) =>
-        FindTeamMateStoppingOnSameLap(race, car) is { } teamMate
+        FindTeamMateStoppingOnSameLap(race, car) is { IsInPitLane: false } teamMate
         && teamMate.GapToLeader - car.GapToLeader is > 0 and var secondsAheadOfTeamMate
         && workSeconds + SecondsBetweenCarsInPitBox - secondsAheadOfTeamMate is >= 1 and var seconds
             ? (teamMate, seconds)

@@ -632,6 +632,20 @@ public sealed class CarManagementInRaceTests
     }
 
     [Fact]
+    public void A_team_mate_in_the_pits_does_not_wait_for_a_car_that_stops_on_the_next_lap()
+    {
+        using var run = new RaceTestFixture(seed: 3);
+        run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
+        var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
+        run.RunUntil(() => cars.All(car => car is { CompletedLaps: > 0, LapProgress: > .2f and < .8f }));
+        var first = cars.MinBy(car => car.GapToLeader)!;
+        var second = cars.MaxBy(car => car.GapToLeader)!;
+        second.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        run.RunUntil(() => second.IsInPitLane && !first.DriverOrderReceiver!.HasPassedPitEntry);
+        Assert.Null(PitForecast.Create(RaceTestFixture.View, first, crewWorkSeconds: 20).DelayedTeamMate);
+    }
+
+    [Fact]
     public void In_a_knockout_race_the_last_car_is_in_danger_from_the_second_lap()
     {
         using var run = new RaceTestFixture(seed: 3);
