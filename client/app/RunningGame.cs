@@ -81,6 +81,7 @@ public sealed class RunningGame : IDisposable
     public RunningGame(RunOptions options)
     {
         _options = options;
+        if (options.StartsOnLastServer) CheckThatCareerIsNotOpen(options.Profile ?? RunOptions.DefaultProfileFolder);
         Start(options);
     }
 
@@ -192,6 +193,17 @@ public sealed class RunningGame : IDisposable
             throw new InvalidDataException(
                 $"The other game plays on a server. Start this one there, too, with a career of its own: {GameLauncher.GameCommand} --backend ADDRESS --profile DIR");
         }
+    }
+
+    /// <summary>
+    /// Call before following a friend's link to the last server. If
+    /// the player's own career is open, that game gets the link instead.
+    /// </summary>
+    /// <exception cref="StorageException">A game has the career open.</exception>
+    private static void CheckThatCareerIsNotOpen(string profile)
+    {
+        var careerFolder = RunOptions.GetCareerFolder(profile);
+        if (Directory.Exists(careerFolder)) SqliteStorage.TakeLock(careerFolder).Dispose();
     }
 
     private static string ReadLastServer() => Preferences.GetText(PreferenceKeys.LastServer) is { Length: > 0 } address

@@ -16,27 +16,11 @@ public sealed class StartGameCommand : ICommand
         // If a player starts a single race before he has a career, use a
         // temporary career, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();
-        return RunInWindow(options, () =>
-        {
-            if (options.Arguments.Count > 0) CheckThatNoGameIsOpen(options.ProfileFolder);
-            return options.StartGame(hasWindow: true);
-        }, run => run.World, run =>
+        return RunInWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
             foreach (var link in options.Arguments) DeeplinkListener.instance?.OnDeeplink(link);
             if (options.Race is { } race) run.StartRaceAtOnce(race);
         });
-    }
-
-    /// <summary>
-    /// Call before starting the game with a link, which otherwise goes to the open game. A game that
-    /// plays on a server only locks the profile, all others only lock the career in it.
-    /// </summary>
-    /// <exception cref="Backend.StorageException">A game with this profile is open.</exception>
-    private static void CheckThatNoGameIsOpen(string profile)
-    {
-        Backend.SqliteStorage.TakeLock(profile).Dispose();
-        var careerFolder = RunOptions.GetCareerFolder(profile);
-        if (Directory.Exists(careerFolder)) Backend.SqliteStorage.TakeLock(careerFolder).Dispose();
     }
 
     /// <summary>Runs the game or the gallery in a window until the player closes it. Returns the exit code.</summary>

@@ -29,11 +29,13 @@ public static class LinkHandover
         return false;
     }
 
+    public static bool IsLinkWaiting(string profile) => File.Exists(Path.Combine(profile, FileName));
+
     /// <summary>Takes the link that a second start of the game has left; null if there is none.</summary>
     public static string? Take(string profile)
     {
+        if (!IsLinkWaiting(profile)) return null;
         var file = Path.Combine(profile, FileName);
-        if (!File.Exists(file)) return null;
         try
         {
             var link = File.ReadAllText(file);

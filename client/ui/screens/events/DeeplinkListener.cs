@@ -26,6 +26,9 @@ public sealed class DeeplinkListener : Component
         while (true)
         {
             yield return Wait.Seconds(.5f);
+            if (!LinkHandover.IsLinkWaiting(profile)) continue;
+            // If a game on a server is open, too, it takes the link, because the friend's room is there.
+            if (Services.Current.Backend is Backend.EmbeddedBackend) yield return Wait.Seconds(1);
             // Don't take a link while the game is closing, because it can't be followed here any more.
             if (!World.Current.Quitting && LinkHandover.Take(profile) is { } link) OnDeeplink(link);
         }
