@@ -49,8 +49,8 @@ public sealed partial class GameWindow
             _world.MovePointer(pointerPosition.Item1 * pixelsPerPoint, pointerPosition.Item2 * pixelsPerPoint);
         }
         SetPointerButton(Raylib.IsMouseButtonDown(MouseButton.Left));
-        var wheelMovement = Raylib.GetMouseWheelMove();
-        if (wheelMovement != 0) _world.ScrollWheel(wheelMovement);
+        var wheelNotches = MouseButtonEvents.TakeWheelNotches();
+        if (wheelNotches != 0) _world.ScrollWheel(wheelNotches);
         for (var key = (KeyboardKey)Raylib.GetKeyPressed();
             key != KeyboardKey.Null;
             key = (KeyboardKey)Raylib.GetKeyPressed())

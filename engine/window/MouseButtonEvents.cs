@@ -4,12 +4,18 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Receives presses and releases of the left mouse button directly from X11, Windows or macOS. The window library only
-/// reports once per frame whether the button is down, and so misses the short clicks of touchpads and remote desktops.
+/// Receives presses and releases of the left mouse button, and movements of the wheel, directly from X11, Windows or
+/// macOS. The window library only reports once per frame whether the button is down and how far the wheel was turned
+/// last. It misses the short clicks of touchpads and remote desktops, and most steps of a fast wheel or a touchpad.
 /// </summary>
 internal static unsafe partial class MouseButtonEvents
 {
     private const int ButtonPressEvent = 4, ButtonReleaseEvent = 5, LeftButton = 1;
+
+    /// <summary>
+    /// X11 reports each notch of the wheel as a press of one of these buttons: up, down, left and right.
+    /// </summary>
+    private const int FirstWheelButton = 4, LastWheelButton = 7;
 
     // Offsets in the XButtonEvent of a 64-bit system.
     private const int XByteOffset = 64, YByteOffset = 68, ButtonByteOffset = 84;
@@ -17,12 +23,16 @@ internal static unsafe partial class MouseButtonEvents
     public readonly record struct ButtonChange(bool IsDown, int X, int Y);
 
     private static readonly List<ButtonChange> PendingButtonChanges = [];
+    private static float _pendingWheelNotches;
+    private static bool _isRecordingWheel;
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _originalX11EventReader;
 
-    /// <summary>Starts recording the clicks in the window of the current thread. Does nothing on Wayland.</summary>
+    /// <summary>Starts recording clicks and the wheel in the window of the current thread. Does nothing on Wayland.</summary>
     public static void StartRecordingClicks()
     {
         PendingButtonChanges.Clear();
+        _pendingWheelNotches = 0;
+        _isRecordingWheel = !OperatingSystem.IsLinux();
         if (OperatingSystem.IsWindows())
             _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex,
                 (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
@@ -39,6 +49,7 @@ internal static unsafe partial class MouseButtonEvents
             _originalX11EventReader =
                 ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>,
                     delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
+        _isRecordingWheel = true;
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
@@ -50,17 +61,34 @@ internal static unsafe partial class MouseButtonEvents
         return changes;
     }
 
+    /// <summary>Returns how far the wheel was turned since the last call, in notches; up is positive.</summary>
+    public static float TakeWheelNotches()
+    {
+        if (!_isRecordingWheel) return Raylib_cs.Raylib.GetMouseWheelMove();
+        var notches = _pendingWheelNotches;
+        _pendingWheelNotches = 0;
+        return notches;
+    }
+
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int Read(nint x11Connection, byte* decodedEventData, byte* receivedEventData)
     {
         var shouldKeepEvent = _originalX11EventReader(x11Connection, decodedEventData, receivedEventData);
-        if (*(int*)(decodedEventData + ButtonByteOffset) == LeftButton)
-            PendingButtonChanges.Add(new(*(int*)decodedEventData == ButtonPressEvent,
+        var button = *(int*)(decodedEventData + ButtonByteOffset);
+        var isPress = *(int*)decodedEventData == ButtonPressEvent;
+        if (isPress && button is >= FirstWheelButton and <= LastWheelButton)
+            _pendingWheelNotches += button % 2 == 0 ? 1 : -1;
+        if (button == LeftButton)
+            PendingButtonChanges.Add(new(isPress,
                 *(int*)(decodedEventData + XByteOffset), *(int*)(decodedEventData + YByteOffset)));
         return shouldKeepEvent;
     }
 
-    private const int WindowProcedureIndex = -4, LeftButtonDownMessage = 0x201, LeftButtonUpMessage = 0x202;
+    private const int WindowProcedureIndex = -4,
+        LeftButtonDownMessage = 0x201,
+        LeftButtonUpMessage = 0x202,
+        WheelMessage = 0x20A,
+        HorizontalWheelMessage = 0x20E;
     private static nint _originalWindowProcedure;
 
     [UnmanagedCallersOnly]
@@ -68,7 +96,10 @@ internal static unsafe partial class MouseButtonEvents
     {
         if (message is LeftButtonDownMessage or LeftButtonUpMessage)
             PendingButtonChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
-        return CallWindowProcW(_originalWindowProcedure, window, message, keys, place);
+        var result = CallWindowProcW(_originalWindowProcedure, window, message, keys, place);
+        if (message is WheelMessage or HorizontalWheelMessage)
+            _pendingWheelNotches += Raylib_cs.Raylib.GetMouseWheelMove();
+        return result;
     }
 
     [LibraryImport("user32")]
@@ -78,7 +109,9 @@ internal static unsafe partial class MouseButtonEvents
     private static partial nint CallWindowProcW(nint windowProcedure, nint window, uint message, nint keys, nint place);
 
     private const string ObjectiveCLibrary = "/usr/lib/libobjc.A.dylib";
-    private static delegate* unmanaged<nint, nint, nint, void> _originalMouseDown, _originalMouseUp;
+    private static delegate* unmanaged<nint, nint, nint, void> _originalMouseDown,
+        _originalMouseUp,
+        _originalScrollWheel;
 
     /// <summary>
     /// Receives the clicks on macOS. All windows of the library use the same view class, so one hook is enough.
@@ -88,6 +121,7 @@ internal static unsafe partial class MouseButtonEvents
         if (_originalMouseDown != null) return;
         _originalMouseDown = ReplaceMethod("mouseDown:", &RecordMousePress);
         _originalMouseUp = ReplaceMethod("mouseUp:", &RecordMouseRelease);
+        _originalScrollWheel = ReplaceMethod("scrollWheel:", &RecordWheel);
 
         static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName,
             delegate* unmanaged<nint, nint, nint, void> by) =>
@@ -107,6 +141,13 @@ internal static unsafe partial class MouseButtonEvents
         {
             PendingButtonChanges.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
             _originalMouseUp(view, name, eventData);
+        }
+
+        [UnmanagedCallersOnly]
+        static void RecordWheel(nint view, nint name, nint eventData)
+        {
+            _originalScrollWheel(view, name, eventData);
+            _pendingWheelNotches += Raylib_cs.Raylib.GetMouseWheelMove();
         }
     }
 

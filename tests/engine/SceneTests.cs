@@ -117,7 +117,7 @@ public class SceneTests
     /// and released within one frame. The window must still notice it.
     /// </summary>
     [Fact]
-    public void A_window_misses_no_click_and_no_key_press_however_short()
+    public void A_window_misses_no_click_key_press_or_turn_of_the_wheel_however_short()
     {
         Assert.SkipWhen(
             string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"),
@@ -125,7 +125,7 @@ public class SceneTests
         using var world = new World(new() { Width = 960, Height = 540 });
         using var window = GameWindow.Open(world, "Test");
         var button = new Node("Button", new Node("Screen", null).Add<Canvas>().Node).Add<Button>();
-        var (clickCount, dragDistance) = (0, 0f);
+        var (clickCount, dragDistance, pinchDistance) = (0, 0f, 0f);
         button.Node.Rect.PlaceTopLeft(0, 0, 300, 200);
         button.Clicked.Add(() => clickCount++);
         for (var i = 0; i < 3; i++) window.Step(1 / 30f);
@@ -139,6 +139,7 @@ public class SceneTests
             {
                 window.Step(1 / 30f);
                 dragDistance += Input.DragDistance.X;
+                pinchDistance += Input.PinchDistance;
             }
             return clickCount;
         }
@@ -154,6 +155,10 @@ public class SceneTests
         Assert.Equal(0, RunXdotoolAndCountClicks($"mousedown 1 mousemove {At(560, 400)} mouseup 1"));
         Assert.Equal(60, dragDistance);
         Assert.Equal(1, RunXdotoolAndCountClicks($"mousemove {At(100, 100)} click 1 mousemove {At(600, 400)}"));
+
+        // Several notches within one frame all count.
+        RunXdotoolAndCountClicks("click --repeat 5 --delay 1 4");
+        Assert.Equal(5 * Input.PinchPixelsPerWheelNotch, pinchDistance);
         Input.FocusedControl = button;
         Assert.Equal(1, RunXdotoolAndCountClicks("key Return"));
 
