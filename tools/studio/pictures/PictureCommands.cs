@@ -85,7 +85,11 @@ public sealed class SaveTournamentWinnerImagesCommand : IStudioCommand
     public int? Run(StudioOptions options)
     {
         if (options.Arguments is not []) return null;
+        var careerFolder = options.ProfileFolder;
         using var run = options.StartGame();
+        // The pictures are saved with the career, and a temporary career is deleted at the end.
+        if (options.ProfileFolder != careerFolder)
+            throw new InvalidDataException("There is no career yet. Name a folder for one with --profile.");
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();
         run.World.RunUntil(() => scene.isClosed, 3_000);
