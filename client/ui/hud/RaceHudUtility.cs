@@ -108,11 +108,8 @@ public static class RaceHudUtility
     public static float GetTyreLapsLeft(ICarView car) =>
         car.DriverOrderReceiver!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
 
-    /// <summary>
-    /// Converts a share to a percentage, rounded down. The small addition
-    /// makes up for rounding errors; without it, .53 would be 52.
-    /// </summary>
-    public static int ToWholePercent(float share) => (int)(share * 100 + .001f);
+    /// <summary>Converts a share to a percentage, rounded to the nearest one.</summary>
+    public static int ToWholePercent(float share) => (int)MathF.Round(share * 100);
 
     /// <summary>How many laps tyres last at least, if they last <paramref name="laps"/> laps at most.</summary>
     public static int EstimateMinTyreLife(int laps) => Math.Max(1, laps - 2);

@@ -267,7 +267,7 @@ public class UIPitPanelStateLabel : UIElement
     /// </param>
     public void UpdateState(float value)
     {
-        percentageText.Text = $"{MathF.Round(value * 100)}%";
+        percentageText.Text = $"{RaceHudUtility.ToWholePercent(value)}%";
         if (step == UIPitPanelInfoWidget.UIPitStep.Tyres) tyreIcon.UpdateCondition(value);
     }
 }

@@ -37,7 +37,7 @@ public class UICarConditionWidget : UIPitOption
     public void UpdateCarConditionLabel()
     {
         if (mVehicle?.DriverOrderReceiver is not { } orders) return;
-        var percentAfterRepair = (int)MathF.Round(orders.ConditionAfterRepair * 100);
+        var percentAfterRepair = RaceHudUtility.ToWholePercent(orders.ConditionAfterRepair);
         var canBeRepaired = percentAfterRepair > mCondition;
         maxConditionContainer.SetActive(!canBeRepaired);
         repairContainer.SetActive(canBeRepaired);

@@ -406,7 +406,7 @@ public class UIReliabilityWidget : UIElement
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)
     {
         var redZone = Math.Min(vehicle?.DriverOrderReceiver?.GetMinSafeCarCondition(mode) ?? 0, condition);
-        reliabilityPercentagelabel.Text = $"{Math.Clamp((int)MathF.Round(condition * 100), 0, 100)}%";
+        reliabilityPercentagelabel.Text = $"{RaceHudUtility.ToWholePercent(condition)}%";
         greenSlider.Value = condition;
         redSlider.Value = redZone;
         greenZoneArrow.SetActive(redZone < condition);
