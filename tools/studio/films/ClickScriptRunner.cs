@@ -635,7 +635,14 @@ public sealed class ClickScriptRunner(
                         .FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart)
                     wornPart.toggle.On = true;
             }
-            else if (ui.navigationBars is { } navBars) navBars.GetTopBar(navBars.GetActiveTopBar())?.OnContinueButton();
+            else if (ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is { } topBar)
+            {
+                // Stays on the page while the player waits for a race, so that the race begins.
+                if (world.CanClick(topBar.homeButton.Node) && !Game.instance.raceQueueManager.isInQueue)
+                    topBar.OnHomeButton();
+                else
+                    topBar.OnContinueButton();
+            }
             return false;
         }, 60_000);
     }
