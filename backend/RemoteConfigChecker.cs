@@ -106,6 +106,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (value is EventData { data: var eventData }) CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
         if (value is TournamentRosterData[] tournaments) CheckTournaments(tournaments);
+        if (value is DriverRemovalGroup[] removals) CheckRemovedDrivers(removals);
     }
 
     private static object ReadStrictJson(string text, Type type) =>
@@ -195,6 +196,18 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
             { } invalidBallot)
             throw new JsonException(
                 $"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
+    }
+
+    /// <summary>
+    /// Refuses unknown drivers. A player is compensated once per group,
+    /// so correcting the ID after his next login wouldn't help him.
+    /// </summary>
+    private void CheckRemovedDrivers(DriverRemovalGroup[] groups)
+    {
+        var drivers = tableReader.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Drivers;
+        if (groups.SelectMany(group => group.DriverIds).FirstOrDefault(id => !drivers.Exists(card => card.ID == id)) is
+            { } unknownId)
+            throw new JsonException($"Driver \"{unknownId}\" doesn't exist.");
     }
 
     /// <summary>

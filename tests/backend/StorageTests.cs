@@ -272,6 +272,8 @@ public class StorageTests
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It is empty.")]
     [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "not \"MC4\"")]
+    [InlineData("RemovedDrivers_2024.1.0", "[{ \"GroupId\": 1, \"DriverIds\": [\"DC1\", \"DX9\"] }]",
+        "Driver \"DX9\" doesn't exist.")]
     [InlineData("StatsTraits_2024.1.0", "[{ \"ID\": 7, \"BC\": true, \"B\": { \"PERF\": 1 } }]",
         "Trait 7 can't have both BC and the bonus PERF.")]
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "The file lacks the ID 1, the ID 2, the ID 3,")]
