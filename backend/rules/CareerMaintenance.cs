@@ -19,9 +19,14 @@ public static class CareerMaintenance
         ProfilePictureStore.DeletePictureIfProfileHidden(call);
         FactoryRules.CompleteDueHeadquartersWork(call);
         RemoveWearFromUnreplaceableParts(call);
-        // In the tutorial, the player chooses between the two first cars, and
-        // then gets both. If he has skipped the tutorial, give him both here.
-        if (!call.Player.IsInTutorial) NewAccount.GiveFirstCars(call);
+        if (!call.Player.IsInTutorial)
+        {
+            // In the tutorial, the player chooses between the two first cars, and
+            // then gets both. If he has skipped the tutorial, give him both here.
+            NewAccount.GiveFirstCars(call);
+            // Earlier versions left teams that skipped the tutorial without a name.
+            if (call.Player.Name == "") NewAccount.GiveInitialName(call.Player);
+        }
         call.GiveAchievementCosmetics();
         DilemmaBuilder.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);

@@ -62,9 +62,7 @@ public static class NewAccount
         // Players choose their team's name in the tutorial. Generate a name if the player
         // skips the tutorial and has none yet. Also generate one if he starts a new career
         // with the tutorial. It replaces the old career's name until he chooses another.
-        if (shouldStartTutorial == player.Name.Length > 0
-            && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name)
-            player.Rename(name);
+        if (shouldStartTutorial == player.Name.Length > 0) GiveInitialName(player);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set(PlayerDataKeys.DEVELOPER_GIFTS, shouldStartTutorial ? [] : [DeveloperGift.CurrentGiftId]);
         player.Set(PrivateDataKeys.League, new League());
@@ -148,6 +146,12 @@ public static class NewAccount
 
     private static EngineSerialized CreateEngine(string id) =>
         new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+
+    /// <summary>Gives the team a generated name. Its player can replace this one for free.</summary>
+    public static void GiveInitialName(PlayerRecord player)
+    {
+        if (PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+    }
 
     /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
     public static void GiveFirstCars(ServerFunctionCall call)

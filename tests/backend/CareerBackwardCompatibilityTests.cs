@@ -119,6 +119,15 @@ public class CareerBackwardCompatibilityTests
         career.EditAccount(account => Assert.Contains("MC7", WeeklyStrategyBans.GetBannedStrategies(account, 6)));
     }
 
+    [Fact]
+    public void A_team_that_an_earlier_version_left_without_a_name_gets_one()
+    {
+        using var career = new TestCareer();
+        career.ExecuteSql("UPDATE players SET name = '', name_key = NULL");
+        career.RestartServer();
+        career.EditAccount(account => Assert.NotEqual("", account.Player.Name));
+    }
+
     private static void InsertPlayerData(TestCareer career, string key, string value) =>
         career.Server.Storage.Transaction(session =>
         {
