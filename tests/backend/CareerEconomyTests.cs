@@ -50,11 +50,11 @@ public class CareerEconomyTests
                 ["Gearbox_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 1),
                 ["Suspension_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 2),
                 ["Parts_Cost_Increase"] = () => account.HeadquartersBonuses.GetPartCost(100, 0),
-                ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes),
-                ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox),
-                ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
-                ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox),
-                ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
+                ["Brakes_Durability"] = () => GetWear(PartType.Brakes),
+                ["Gearbox_Durability"] = () => GetWear(PartType.Gearbox),
+                ["Suspension_Durability"] = () => GetWear(PartType.Suspension),
+                ["All_Parts_Durability"] = () => GetWear(PartType.Gearbox),
+                ["Worn_Damage"] = () => GetWear(PartType.Brakes),
                 ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes),
                 ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox),
                 ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
@@ -100,8 +100,10 @@ public class CareerEconomyTests
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
                 activate();
-                Assert.Equal((text, Number(textsByKey[text].Single()!)),
-                    (text, Math.Round(getValue() - previousValue, 3)));
+                var statedEffect = Number(textsByKey[text].Single()!);
+                var textDecimals = statedEffect % 1 == 0 ? 0 : 1;
+                Assert.Equal((text, statedEffect),
+                    (text, Math.Round(getValue() - previousValue, textDecimals)));
             }
 
             RaceTeam Team() => RaceTeamBuilder.BuildPlayerTeam(account, account.Player);
@@ -109,8 +111,10 @@ public class CareerEconomyTests
             double GetAverageTemporaryTraitCount() => account.CurrentTeam.Drivers.Average(driverInCar =>
                 account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
 
-            double GetWearReduction(PartType part) =>
-                -100 * PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses);
+            // How much a part wears, in per cent of its wear without any bonus.
+            double GetWear(PartType part) =>
+                100 * (1 - PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses))
+                / (1 - PartsRules.GetWearFactor(account.Content, part, new()));
 
             double GetNewPartPerformance(PartType part) =>
                 PartsRules.CreatePart(account.Content, part, 3, account.HeadquartersBonuses).performance;

@@ -253,6 +253,18 @@ public static class Development
         [Type.All_Parts_Durability] = ("CleanRoom", "PartWear", Source.ProjectStartedLegendaryEngineers),
     };
 
+    /// <summary>The share of its performance or reliability that a part keeps each time it wears.</summary>
+    public const float WornPartMultiplier = 0.935f;
+
+    /// <summary>
+    /// The number that the text of a project shows. Bonuses against wear are percentage points of a part's value,
+    /// but the text says how much less the part wears: if it loses 5.5% instead of 6.5%, that is 15% less.
+    /// </summary>
+    private static int GetShownBonus(Type bonus, int value) => bonus is Type.Brakes_Durability
+        or Type.Gearbox_Durability or Type.Suspension_Durability or Type.All_Parts_Durability or Type.Worn_Damage
+        ? (int)Math.Round(value / (1 - WornPartMultiplier))
+        : value;
+
     /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
     private static Type GetFirstLevelOfBonus(Type bonus) => bonus switch
     {
@@ -297,7 +309,7 @@ public static class Development
                 return new Project
                 {
                     id = 10 * level + column, name = texts.Add(name),
-                    desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
+                    desc = texts.Add(effect, GetShownBonus(entry.Bonus, entry.Value), entry.Value / 10.0),
                     icon = HeadquartersBonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level,
                     staff = 5 + 3 * level,
                     cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthPerChampionship, 2 * level)

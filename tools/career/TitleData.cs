@@ -21,7 +21,7 @@ public static class TitleData
             ["BalanceData"] = BalancingValuesByName,
             ["BalanceDataArray"] = BalancingValueListsByName,
             ["BalanceDataFloatArray"] = new Dictionary<string, float[]>
-                { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
+                { ["WornPartMultiplier"] = [.. Enumerable.Repeat(Development.WornPartMultiplier, 3)] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
                 ["AdsSkipInitBoot"] = true, ["AzureAnalytics"] = true, ["ForfeitRace"] = true,
