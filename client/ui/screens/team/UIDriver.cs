@@ -113,6 +113,8 @@ public class UIDriver : Component
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
         GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
         GameUtility.SetInteractable(levelUpButton, isLevelUpAllowedByContract);
+        // Say why the button is disabled.
+        levelUpButton?.Label.SetLocalisedText(isLevelUpAllowedByContract ? Texts.LevelUp : Texts.ContractsOver);
     }
 
     private void ShowCarNumber(string number)
