@@ -42,6 +42,8 @@ public class UIMastersTournamentRace : RaceKindCard
         var active = Tournament.TournamentActive;
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, GetFirstPrizeText());
+        // The races themselves pay no money.
+        prizeTitle.SetLocalisedText(Texts.WinsTournament);
         icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);
         if (!open)
             text.SetLocalisedText(Texts.TournamentOpensInTier,
