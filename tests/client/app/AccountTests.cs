@@ -23,17 +23,17 @@ public sealed class AccountTests : IDisposable
             Services.Current.PreferencesScreenModel.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
-            RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            RealTime.RunFramesUntil(Dialog<RecoveryKeyDialogBox>().IsActive);
             // When a race begins, all dialogs close. The recovery key is shown again after the race.
             UIManager.instance.dialogBoxManager.CloseAll();
-            RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            RealTime.RunFramesUntil(Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
             PressButton(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
             Services.Current.PreferencesScreenModel.ShowAccountManagement();
             Assert.True(accountDialog.securePlatforms[0].logoutPanel.Active);
             accountDialog.Hide();
             RecoverCareer(game, key);
-            RunUntil(game, () => IsMessageOpen(Texts.KeyOpensThisTeam));
+            RealTime.RunFramesUntil(() => IsMessageOpen(Texts.KeyOpensThisTeam));
         }
         Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories),
             file => !file.EndsWith(".lock") && ContainsText(file, key));
@@ -52,21 +52,21 @@ public sealed class AccountTests : IDisposable
             var ownId = MultiplayerClient.instance.data.mPlayfabPlayerID;
             Assert.NotEqual(player, ownId);
             RecoverCareer(game, UnknownKey);
-            RunUntil(game, () => IsMessageOpen(Texts.RecoverNothingFound));
+            RealTime.RunFramesUntil(() => IsMessageOpen(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The player may type the recovery key with spaces, in lower case and with similar letters.
             RecoverCareer(game, key.Replace("-", " ").Replace('V', 'U').Replace('0', 'O').ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
-            RunUntil(game,
-                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
-                    && messageDialog.IsActive() && text.Contains(tier));
+            RealTime.RunFramesUntil(() =>
+                Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
+                && messageDialog.IsActive() && text.Contains(tier));
             var previousGame = Game.instance;
             // When the player opens the recovered career, these changes to his own one are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () =>
+            RealTime.RunFramesUntil(() =>
             {
                 // The old game goes on making changes until it closes.
                 if (Game.IsActive() && Game.instance == previousGame)
@@ -101,11 +101,10 @@ public sealed class AccountTests : IDisposable
         using (new StartedGame(Path.Combine(_testFolder, "third")).WaitForHomeScreen()) { }
         using var game = new StartedGame(Path.Combine(_testFolder, "third"),
             new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true });
-        RunUntil(game,
-            () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen
-            {
-                continuePlayerButton: { Interactable: true, Node.Active: true }
-            });
+        RealTime.RunFramesUntil(() => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen
+        {
+            continuePlayerButton: { Interactable: true, Node.Active: true }
+        });
         var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
         // If the game restarts while the player looks for his recovery
         // key, because the machine has slept, he can go on afterwards.
@@ -113,11 +112,11 @@ public sealed class AccountTests : IDisposable
         var bootState = App.instance.stateManager.GetState<BootAppState>()!;
         var startCount = bootState.StartCount;
         App.instance.RestartGame(false, true);
-        RunUntil(game,
-            () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
+        RealTime.RunFramesUntil(() =>
+            bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
         // A press before the dialogs are loaded again does no harm.
         game.World.Click(loginScreen.continuePlayerButton);
-        RunUntil(game, () => loginScreen.continuePlayerButton.Interactable);
+        RealTime.RunFramesUntil(() => loginScreen.continuePlayerButton.Interactable);
 
         EnterKey(UnknownKey);
         CloseMessage(Texts.RecoverNothingFound);
@@ -127,9 +126,8 @@ public sealed class AccountTests : IDisposable
         CloseMessage(Texts.LoginFailed);
         // If the link between this machine and the career doesn't arrive, the game sends it again.
         EnterKey(key, LoseFirstLink);
-        RunUntil(game,
-            () => StartedGame.ScreenName == "HomeScreen"
-                && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
+        RealTime.RunFramesUntil(() => StartedGame.ScreenName == "HomeScreen"
+            && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
         Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
 
         void EnterKey(string typedKey, Action? beforeConfirming = null)
@@ -142,7 +140,7 @@ public sealed class AccountTests : IDisposable
 
         void CloseMessage(string expectedText)
         {
-            RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+            RealTime.RunFramesUntil(Dialog<GenericConfirmationDialogBox>().IsActive);
             Assert.Equal(Localisation.Localise(expectedText), Dialog<GenericConfirmationDialogBox>().text.Text);
             FaultyBackend.Repair();
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
@@ -172,11 +170,10 @@ public sealed class AccountTests : IDisposable
             (player, var key) = CreateSecuredCareer("first", service);
             using var game = StartWithService("second", service);
             RecoverCareer(game, key);
-            RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+            RealTime.RunFramesUntil(Dialog<GenericConfirmationDialogBox>().IsActive);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game,
-                () => StartedGame.ScreenName == "HomeScreen"
-                    && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
+            RealTime.RunFramesUntil(() => StartedGame.ScreenName == "HomeScreen"
+                && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
         }
         using var serviceAtNewAddress = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "first"])
@@ -210,7 +207,7 @@ public sealed class AccountTests : IDisposable
     private StartedGame StartWithService(string machine, Backend.BackendService service)
     {
         var game = new StartedGame(Path.Combine(_testFolder, machine), new() { BackendAddress = service.Address });
-        RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+        RealTime.RunFramesUntil(() => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
         return game;
     }
 
@@ -225,7 +222,7 @@ public sealed class AccountTests : IDisposable
             key = reply.Key;
             PlayFabUtils.SendRequest(new Career.ConfirmRecoveryKeyRequest(key), _ => isConfirmed = true);
         });
-        RunUntil(game, () => isConfirmed);
+        RealTime.RunFramesUntil(() => isConfirmed);
         return (MultiplayerClient.instance.data.mPlayfabPlayerID, key!);
     }
 
@@ -236,12 +233,12 @@ public sealed class AccountTests : IDisposable
         var file = Directory.CreateDirectory(Path.Combine(_testFolder, "export.json")).FullName;
         var isExported = false;
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
-        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
+        RealTime.RunFramesUntil(() => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
             && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(isExported);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"),
             () => isExported = true);
-        RunUntil(game, () => isExported);
+        RealTime.RunFramesUntil(() => isExported);
     }
 
     /// <summary>
@@ -273,11 +270,11 @@ public sealed class AccountTests : IDisposable
         using var service = new Backend.BackendService(server, 0);
         using var game =
             new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
-        RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
+        RealTime.RunFramesUntil(() => StartedGame.ScreenName == "HomeScreen");
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var hasRecoveryKey = false;
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
-        RunUntil(game, () => hasRecoveryKey);
+        RealTime.RunFramesUntil(() => hasRecoveryKey);
         if (isConnectionLost) FaultyBackend.Break();
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
         App.instance.playfabAccountManager.LogOutFacebookAccount();
@@ -286,7 +283,7 @@ public sealed class AccountTests : IDisposable
             game.LetMachineSleepForMinutes(6);
             FaultyBackend.Repair();
         }
-        RunUntil(game, () => MultiplayerClient.instance.data.mPlayfabPlayerID != player);
+        RealTime.RunFramesUntil(() => MultiplayerClient.instance.data.mPlayfabPlayerID != player);
         Assert.True(server.RunAs(player, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO)));
     }
 
@@ -310,16 +307,5 @@ public sealed class AccountTests : IDisposable
         game.World.RunFrames(10);
         game.World.Click(button);
         game.World.RunFrames(10);
-    }
-
-    /// <summary>
-    /// Runs frames until the condition holds, for up to a minute. The
-    /// limit isn't a number of frames, because replies take real time.
-    /// </summary>
-    private static void RunUntil(StartedGame game, Func<bool> condition)
-    {
-        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
-        while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
-        Assert.True(condition(), StartedGame.ScreenName);
     }
 }

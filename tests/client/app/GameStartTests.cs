@@ -28,11 +28,7 @@ public sealed class StartedGame : IDisposable
 
     public StartedGame WaitForHomeScreen()
     {
-        // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
-        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
-        while (!Run.RunUntil("HomeScreen", 100))
-            Assert.True(stopwatch.Elapsed.TotalSeconds < 60,
-                $"The game stands at {ScreenName}, {App.instance.stateManager.currentState?.stateType}.");
+        RealTime.WaitUntil(() => Run.RunUntil("HomeScreen", 1));
         Assert.Empty(_errors);
         return this;
     }
@@ -456,14 +452,13 @@ public sealed class GameStartTests : IDisposable
         using var newServer = new Backend.GameServer(new(careerFolder) { RequiredClientVersion = "2099.1.0.1" });
         using var newService = new Backend.BackendService(newServer, new Uri(service.Address).Port);
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
-        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         var sessionExpiredDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
-        while (!sessionExpiredDialog.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+        RealTime.RunFramesUntil(sessionExpiredDialog.IsActive);
         Assert.Equal(Localisation.Localise(Texts.LobbyErrorTitle), sessionExpiredDialog.title.VisibleText);
         Assert.Equal(Localisation.Localise(Texts.LoggedOut), sessionExpiredDialog.playfabErrorText.Text);
         game.World.RunFrames(20);
         game.World.Click(sessionExpiredDialog.continueButton!);
-        while (FindUpdateDialog() == null && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+        RealTime.RunFramesUntil(() => FindUpdateDialog() != null);
         Assert.Equal(Localisation.Localise(Texts.UpdateReady), FindUpdateDialog()?.title.VisibleText);
 
         static UpdateClientDialogBox? FindUpdateDialog() => UIManager.instance.dialogBoxManager?.openDialogs
@@ -524,26 +519,17 @@ public sealed class GameStartTests : IDisposable
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         var service = new Backend.BackendService(server, port);
         using var game = new StartedGame(_profileFolder, new() { BackendAddress = $"http://127.0.0.1:{port}/" });
-        Pass(() => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+        RealTime.RunFramesUntil(() => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
 
         service.Dispose();
         var hasReply = false;
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<NoInternetConnectionDialogBox>()!;
-        Pass(connectionDialog.IsActive);
+        RealTime.RunFramesUntil(connectionDialog.IsActive);
         Assert.False(hasReply);
 
         using var back = new Backend.BackendService(server, port);
-        Pass(() => hasReply && !connectionDialog.IsActive());
-
-        // Runs frames until the condition holds, for up to a minute. The
-        // limit isn't a number of frames, because replies take real time.
-        void Pass(Func<bool> condition)
-        {
-            var stopwatch = System.Diagnostics.Stopwatch.StartNew();
-            while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
-            Assert.True(condition(), StartedGame.ScreenName);
-        }
+        RealTime.RunFramesUntil(() => hasReply && !connectionDialog.IsActive());
     }
 
     [Fact]

@@ -192,18 +192,18 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         using var bus = new PrivateDBus();
         ClearFactoryWorkInProgress();
         var notifications = EnableReminders(bus.Address);
-        Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
+        RealTime.WaitUntil(() => notifications.isSupported);
 
         Build(PartType.Gearbox, TimeSpan.FromSeconds(2));
         notifications.ScheduleNotifications();
-        Assert.True(SpinWait.SpinUntil(() => bus.ShownNotifications.Count > 0, 20_000));
+        RealTime.WaitUntil(() => bus.ShownNotifications.Count > 0);
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.ShownNotifications[0]);
 
         // The player has come back to the game: the old reminder is closed, and the next one isn't shown.
         ClearFactoryWorkInProgress();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
-        Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
+        RealTime.WaitUntil(() => bus.Closed.Count > 0);
         notifications.ClearAllNotifications();
         Assert.False(SpinWait.SpinUntil(() => bus.ShownNotifications.Count > 1, 12_000));
     }
@@ -225,10 +225,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         var inhibitor = new SleepInhibitor(bus.Address);
         inhibitor.KeepScreenOn(true);
         inhibitor.KeepScreenOn(true);
-        Assert.True(SpinWait.SpinUntil(() => bus.ProgramsKeepingScreenOn.Count > 0, 10_000));
+        RealTime.WaitUntil(() => bus.ProgramsKeepingScreenOn.Count > 0);
         Assert.True(bus.IsConnected(bus.ProgramsKeepingScreenOn[0]));
         inhibitor.KeepScreenOn(false);
-        Assert.True(SpinWait.SpinUntil(() => !bus.IsConnected(bus.ProgramsKeepingScreenOn[0]), 10_000));
+        RealTime.WaitUntil(() => !bus.IsConnected(bus.ProgramsKeepingScreenOn[0]));
         Assert.Single(bus.ProgramsKeepingScreenOn);
     }
 

@@ -97,9 +97,9 @@ public class LobbyLinkTests
             PlayFabUtils.GetClientFullVersion());
         int? exitCode = null;
         _ = Task.Run(() => exitCode = CommandLine.Run(["--profile", profile, link]));
-        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
-        run.RunUntil(() => exitCode != null);
+        RealTime.RunFramesUntil(() => exitCode != null);
         Assert.Equal(0, exitCode);
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
     }
 
     [Fact]
