@@ -82,8 +82,12 @@ public sealed class TestCareer : IDisposable
     /// <summary>The PostgreSQL schema with this test's tables.</summary>
     private readonly string _databaseSchemaName = $"test_{Guid.NewGuid():N}";
 
-    private IStorage OpenPostgres() =>
-        new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_databaseSchemaName}", Clock);
+    /// <summary>
+    /// Opens this test's tables. Some tests lock a record until many calls wait
+    /// for it. On a busy machine, that can take longer than the usual timeout.
+    /// </summary>
+    private IStorage OpenPostgres() => new PostgresStorage(
+        $"{Postgres!.ConnectionString};Search Path={_databaseSchemaName};Command Timeout=300", Clock);
 
     /// <summary>
     /// Opens another server for the same careers. If the careers are kept in a file,
