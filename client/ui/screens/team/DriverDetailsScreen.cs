@@ -234,6 +234,7 @@ public class DriverDetailsScreen : UIScreen
                 .GetNode(out driver.temporaryTraitContainer);
             list.Add(out modifiers);
         }, 0).Grow();
+        lowerPanel.Space(6);
         lowerPanel.Add(out strategy);
         strategy.MakePictureNarrower();
         new PlacedElement(strategy.description.Node).ShrinkToFit(10);
@@ -389,7 +390,7 @@ public class DriverDetialsScreenModifiers : UIElement
         var column = ui.Node.Add<VerticalGroup>();
         column.Spacing = 2;
         column.ShouldFitContentHeight = true;
-        column.PaddingTop = 10;
+        column.PaddingTop = 4;
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
         entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxSkillModifierEntries);
     }
