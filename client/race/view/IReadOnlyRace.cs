@@ -39,7 +39,9 @@ public interface IReadOnlyRace
     /// <summary>Whether the cars are electric.</summary>
     bool HasElectricCars { get; }
 
-    /// <summary>All cars by number: 2t and 2t + 1 are the cars of team t.</summary>
+    /// <summary>
+    /// All cars by number, even those out of the race: 2t and 2t + 1 are the cars of team t.
+    /// </summary>
     IReadOnlyList<ICarView> Cars { get; }
 
     /// <summary>All cars in the order of the standings.</summary>
