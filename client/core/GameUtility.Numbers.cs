@@ -86,6 +86,10 @@ public static partial class GameUtility
     /// <summary>Writes an amount of money with the icon of the currency.</summary>
     public static string Cash(long thousands, bool isGain = false) => $"{CashIcon} {Money(thousands, isGain)}";
 
+    /// <summary>Writes a number of points: "1 point" or "25 points".</summary>
+    public static string FormatPoints(int points) =>
+        Localisation.Format(points == 1 ? Texts.OnePoint : Texts.PointsTotal, points);
+
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
 
     /// <summary>Writes an abbreviated number: 1500 becomes "1.5K". Halves are rounded away from zero.</summary>

@@ -116,7 +116,7 @@ public class UIPitOptionsWidget : UIElement
         lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceHudUtility.IsTutorialRace);
         if (tyreWidget.chosenCompound is not { } compound)
         {
-            lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
+            lapsRemainingLabel.SetLocalisedText(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left);
             return;
         }
         var laps = RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound));

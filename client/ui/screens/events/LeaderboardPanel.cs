@@ -170,7 +170,7 @@ public class LeaderboardEntry : UIElement
         _scoreColourBand.ScoreRelativeToLeader = Best > 0 ? row.Value / (float)Best : 0;
         _scoreColourBand.SetActive(!row.IsOwnTeam);
         if (_isOnTournamentLeaderboard)
-            teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
+            teamScore.Text = GameUtility.FormatPoints((int)row.Value);
         else
             teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame
                 ? $"{row.Value:N0}"

@@ -185,7 +185,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             if (day > tournament.DayIndex)
                 tournamentStats[day].Text = "-";
             else
-                tournamentStats[day].SetLocalisedText(Texts.PointsTotal,
+                tournamentStats[day].Text = GameUtility.FormatPoints(
                     info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
         }
         (var onLoaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);

@@ -171,7 +171,7 @@ public class UIRaceRewardsChampionship : UIElement
     private void Show(int points)
     {
         if (mMode == Mode.Championship)
-            pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
+            pointsLabel.Text = GameUtility.FormatPoints(points);
         else
             endGamePoints.SetLocalisedText(Texts.RankPoints, points);
         var pointRange = Math.Max(1, mPointsForPromotion - mPointsAtBarStart);
