@@ -258,8 +258,9 @@ public class GMAOverviewScreen : UIScreen
         else
             mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2,
                 EasingUtility.Easing.InOutSin);
-        SetPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
-        SetPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
+        var percentageForB = (int)MathF.Round(share * 100);
+        SetPercentage(voteAmountText[0], 100 - percentageForB);
+        SetPercentage(voteAmountText[1], percentageForB);
     }
 
     private static void SetPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
