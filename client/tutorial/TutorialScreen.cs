@@ -133,14 +133,15 @@ public sealed class TutorialScreen : Component
         var first = hud.sessionDriverWidgets.ElementAtOrDefault(0);
         var second = hud.sessionDriverWidgets.ElementAtOrDefault(1);
         if (first?.vehicle is not { } car || RaceHudUtility.Race is not { } race || race.LeaderLap == 0) return;
-        if (Manager.sessionTutorialId == TutorialManager.RACE_1
+        // The lesson about worn tyres only comes while the car can be called in.
+        var isPitLessonDue = Manager.sessionTutorialId == TutorialManager.RACE_1
             && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
-            && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen
-            && second?.pitWidget.IsOpen != true)
-        {
-            Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
-            Manager.TryShowTutorial();
-        }
+            && first.driverActions.pitStrategyButton is { Node.IsSelfActive: true, Interactable: true }
+            && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true;
+        Manager.sessionEventTriggered = isPitLessonDue
+            ? TutorialManager.TutorialSessionEventTriggered.NeedTyres
+            : TutorialManager.TutorialSessionEventTriggered.None;
+        if (isPitLessonDue) Manager.TryShowTutorial();
         if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount)
             UpdateTyreChangePrompts(first, second);
         else

@@ -176,6 +176,23 @@ public class TutorialRaceTests
     }
 
     [Fact]
+    public void The_tutorial_does_not_explain_pit_stops_when_the_car_can_no_longer_stop()
+    {
+        using var run = new RaceTestFixture(hasTutorial: true);
+        StartRaceOnRainTyres(run);
+        var cars = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets;
+        // While the panel for a pit stop is open, no driver asks for fresh tyres.
+        run.RunUntil(() => cars[1].driverActions.pitStrategyButton.Click());
+        run.RunUntil(() => cars[0].vehicle!.CompletedLaps == RaceTestFixture.View.LapCount - 1);
+        Assert.Equal(0, cars[0].vehicle!.TyreCondition, .1f);
+
+        var tutorial = RaceTestFixture.Game.tutorialManager;
+        tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        Assert.Null(tutorial.currentTutorial);
+    }
+
+    [Fact]
     public void A_driver_who_asks_for_a_pit_stop_gets_an_answer_and_the_result_counts_only_once()
     {
         using var run = new RaceTestFixture(hasTutorial: true);
