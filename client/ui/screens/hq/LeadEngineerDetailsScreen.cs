@@ -106,11 +106,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
-        for (var i = 0; i < skills.Length; i++)
-            if (i == UIEngineerStatBar.PitStopSkill)
-                skills[i].ShowPitStopTime(0);
-            else
-                skills[i].Setup(engineer, i);
+        for (var i = 0; i < skills.Length; i++) skills[i].Setup(engineer, i);
     }
 
     private void ShowBestApplicant()
