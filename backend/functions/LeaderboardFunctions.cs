@@ -75,19 +75,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
                 call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);
         }
         var receivedRewards = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
-        call.GivePrize(receivedRewards, prizes.Money, prizes.Tokens,
-        [
-            .. GetCosmetics(CosmeticType.motto, entry => entry.mottos),
-            .. GetCosmetics(CosmeticType.logo, entry => entry.logos),
-            .. GetCosmetics(CosmeticType.logobackground, entry => entry.logoBackgrounds),
-            .. GetCosmetics(CosmeticType.banner, entry => entry.banners),
-            .. GetCosmetics(CosmeticType.livery, entry => entry.liveries.ConvertAll(id => $"{id}")),
-        ]);
+        call.GivePrize(receivedRewards, prizes.Money, prizes.Tokens, prizes.Cosmetics);
         return receivedRewards;
-
-        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type,
-            Func<LeaderboardRewardEntry, List<string>> ids) =>
-            prizes.CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>

@@ -58,6 +58,11 @@ public sealed partial class UserDataManager
         ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))
         : unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Contains(inCosmeticID) == true;
 
+    /// <summary>The tokens that the player gets instead of those prizes that he already has.</summary>
+    public int GetTokensInsteadOfOwned(IEnumerable<(CosmeticType Type, string Id)> prizes) =>
+        prizes.Where(prize => IsCosmeticOwned(prize.Type, prize.Id))
+            .Sum(static prize => GlobalPlayerReward.GetTokensInsteadOf(prize.Type));
+
     public int GetCosmeticOwnedCount(CosmeticType inType) =>
         unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Count ?? 0;
 

@@ -20,6 +20,20 @@ public sealed record SeasonPrizes(
     private IEnumerable<LeaderboardRewardEntry> MoneyRewardEntries =>
         new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
 
+    /// <summary>All cosmetics for the player's places. He gets tokens instead of those that he already has.</summary>
+    public IEnumerable<(CosmeticType Type, string Id)> Cosmetics =>
+    [
+        .. GetCosmetics(CosmeticType.motto, static entry => entry.mottos),
+        .. GetCosmetics(CosmeticType.logo, static entry => entry.logos),
+        .. GetCosmetics(CosmeticType.logobackground, static entry => entry.logoBackgrounds),
+        .. GetCosmetics(CosmeticType.banner, static entry => entry.banners),
+        .. GetCosmetics(CosmeticType.livery, static entry => entry.liveries.ConvertAll(static id => $"{id}")),
+    ];
+
+    private IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type,
+        Func<LeaderboardRewardEntry, List<string>> ids) =>
+        CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
+
     public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables,
         EndSeasonResults results)
     {

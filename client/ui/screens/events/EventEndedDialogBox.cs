@@ -89,10 +89,9 @@ public class EventEndedDialogBox : UIDialogBox
     }
 
     /// <summary>The tokens for a place, including those that replace prizes that the player already has.</summary>
-    private static int GetTokens(EventLeaderboardBracket bracket) => bracket.tokens + bracket.rewards
-        .Select(item => (Type: EventRewardItem.GetCosmeticType(item.type)!.Value, Id: item.value))
-        .Where(cosmetic => Game.instance.userDataManager.IsCosmeticOwned(cosmetic.Type, cosmetic.Id))
-        .Sum(cosmetic => GlobalPlayerReward.GetTokensInsteadOf(cosmetic.Type));
+    private static int GetTokens(EventLeaderboardBracket bracket) => bracket.tokens
+        + Game.instance.userDataManager.GetTokensInsteadOfOwned(
+            bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));
 
     /// <param name="place">Counted from 0.</param>
     private void ShowTrophy(int place, int teams)

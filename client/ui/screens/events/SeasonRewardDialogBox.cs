@@ -53,12 +53,13 @@ public class SeasonRewardDialogBox : UIDialogBox
             || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league))
             return false;
         var prizes = LeaderboardRewardsTables.GetLastSeasonPrizes();
+        var tokensInsteadOfOwned = Game.instance.userDataManager.GetTokensInsteadOfOwned(prizes.Cosmetics);
         continueButton?.Label.SetLocalisedText(prizes.IsEmpty ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition,
-            prizes.Global ?? prizes.CosmeticRewardEntries.FirstOrDefault());
+            prizes.Global ?? prizes.CosmeticRewardEntries.FirstOrDefault(), tokensInsteadOfOwned);
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
-        ShowTotalPrizes(prizes.Money, prizes.Tokens);
+        ShowTotalPrizes(prizes.Money, prizes.Tokens + tokensInsteadOfOwned);
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle })
             toggle.SetWithoutEvent(toggle == leagueToggle);
@@ -150,7 +151,9 @@ public class SeasonRewardPage : UIElement
     }).Fill().On(Surface.SunkenArea);
 
     /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
-    public void Setup(LeaderboardType board, LeaderboardTier league, int position, LeaderboardRewardEntry? prize)
+    /// <param name="tokensInsteadOfOwned">The tokens for cosmetics that the player already has.</param>
+    public void Setup(LeaderboardType board, LeaderboardTier league, int position, LeaderboardRewardEntry? prize,
+        int tokensInsteadOfOwned = 0)
     {
         tierPanel.Setup(board, league);
         if (position < 1)
@@ -168,10 +171,11 @@ public class SeasonRewardPage : UIElement
                     ? bracket
                     : "";
         }
+        var tokens = (prize?.paddockTokens ?? 0) + tokensInsteadOfOwned;
         prizeLabel.Text = string.Join("   ", new[]
         {
             prize?.money > 0 ? GameUtility.Cash(prize.money) : "",
-            prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
+            tokens > 0 ? $"{UIConstants.TOKEN_ICON} {tokens:N0}" : "",
         }.Where(text => text.Length > 0));
         leagueChangeLabel.SetLocalisedText(prize?.action switch
         {
