@@ -30,6 +30,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         if (request.column < 0 || request.column >= open || request.index < 0
             || request.index >= tree.Cols[request.column].Length)
             throw new RefusedException("This upgrade isn't available yet.");
+        if (request.upgrade is { } shown && shown != tree.Cols[request.column][request.index].ID)
+            throw new RefusedException("This upgrade was for last week's engine.");
         if (CustomEngineRules.IsResearchStepComplete(engine, request.column, request.index)) return CreateReply();
         if (!CustomEngineRules.CanResearchColumn(engine, request.column))
             throw new RefusedException("Finish an upgrade from the previous column first.");

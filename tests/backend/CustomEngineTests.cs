@@ -145,6 +145,18 @@ public class CustomEngineTests
     }
 
     [Fact]
+    public void An_upgrade_of_last_weeks_engine_is_refused_instead_of_paid_for_the_new_one()
+    {
+        using var career = CreateTopSeriesCareer(6);
+        var shown = 0;
+        career.EditAccount(account => shown = CustomBuiltEngines.GetTechTree(account).Tree.Cols[0][0].ID);
+        career.Clock.ShiftTime(TimeSpan.FromDays(1));
+        career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new() { upgrade = shown }));
+        career.EditAccount(account => shown = CustomBuiltEngines.GetTechTree(account).Tree.Cols[0][0].ID);
+        career.Call(server => server.CustomEngine_ResearchUpgrade(new() { upgrade = shown }));
+    }
+
+    [Fact]
     public void Each_upgrade_has_its_stated_effect_and_can_be_finished_at_once_for_one_research_token()
     {
         using var career = CreateTopSeriesCareer(6);

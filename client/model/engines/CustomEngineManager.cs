@@ -218,8 +218,11 @@ public sealed class CustomEngineManager
 
     // ---- Requests to the backend ----
 
-    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) =>
-        CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
+    /// <param name="upgrade">The ID of the upgrade that the player was shown there.</param>
+    public void BuildEngineUpgrade(int column, int index, int upgrade, Action? onDone = null) =>
+        CallBackend(
+            server => server.CustomEngine_ResearchUpgrade(new()
+                { column = column, index = index, upgrade = upgrade }), onDone);
 
     public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(),
         () => mInstantResearchAnimationEndTime = Clock.RealTime + InstantResearchAnimationSeconds);

@@ -24,6 +24,12 @@ public class CustomEngineResetRequest : RequestBase
 public class CustomEngineUpgradeRequest : RequestBase
 {
     public int column, index;
+
+    /// <summary>
+    /// The ID of the upgrade that the player was shown, because the next week's engine
+    /// has another one in the same place; null to research whatever is there.
+    /// </summary>
+    public int? upgrade;
 }
 
 public class CustomEngineTraitRequest : RequestBase

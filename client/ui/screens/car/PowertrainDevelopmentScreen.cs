@@ -363,7 +363,7 @@ public sealed class UICustomEngineUpgrade : UIElement
                 title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0,
                 staff = staffCount, developmentItems = bonus.DevItems
             },
-            () => Engines.BuildEngineUpgrade(column, index), true);
+            () => Engines.BuildEngineUpgrade(column, index, bonus.ID), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0,
             UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokensText;
