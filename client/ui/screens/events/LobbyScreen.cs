@@ -180,26 +180,28 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
         readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
-        var unreadyPlayers = players
+        var awaitedPlayers = players
             .Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
-        raceButton.Interactable = unreadyPlayers.Length == 0;
-        notReadyLabel.SetActive(!host && unreadyPlayers.Length > 0);
-        ShowUnreadyPlayers(host ? raceButton.Label : notReadyLabel, unreadyPlayers);
+        raceButton.Interactable = awaitedPlayers.Length == 0;
+        // Once everyone is ready, guests wait for the host, who may still be choosing a circuit.
+        if (!host && awaitedPlayers.Length == 0) awaitedPlayers = Array.FindAll(players, lobbySlot => lobbySlot.IsHost);
+        notReadyLabel.SetActive(!host && awaitedPlayers.Length > 0);
+        ShowAwaitedPlayers(host ? raceButton.Label : notReadyLabel, awaitedPlayers);
     }
 
     /// <summary>
     /// Says which team the room waits for or, if there are several,
     /// how many. The host sees this on his button to start the race.
     /// </summary>
-    private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
+    private static void ShowAwaitedPlayers(Label label, LobbySlot[] awaitedPlayers)
     {
-        if (unreadyPlayers is [{ IsLocalPlayersSlot: true }])
+        if (awaitedPlayers is [{ IsLocalPlayersSlot: true }])
             label.SetLocalisedText(Texts.WaitingForYou);
-        else if (unreadyPlayers is [var last])
+        else if (awaitedPlayers is [var last])
             label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
         else
-            label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace,
-                unreadyPlayers.Length);
+            label.SetLocalisedText(awaitedPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace,
+                awaitedPlayers.Length);
     }
 
     /// <summary>
