@@ -209,6 +209,8 @@ public class LobbyLinkTests
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRaceQueue(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
+        UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
+        run.CurrentScreen<ExhibitionRaceScreen>();
         Open("ABCDEFGH", OwnVersion);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextDialogText(run));
         AcceptInvitation();

@@ -109,17 +109,18 @@ public sealed class DeeplinkListener : Component
         mHasShownWaitMessage = true;
         if (!AreRacesWithFriendsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender)
             FacebookFriendsManager.ReportReferrer(sender);
-        Run(ShowMessageOnHomeScreen());
+        Run(ShowMessage());
 
-        // Waits until the home screen has shown the daily rewards and all other messages.
-        static IEnumerator<Wait> ShowMessageOnHomeScreen()
+        // Waits until the home screen has shown the daily rewards and all other messages. A player who
+        // waits for a race sees the message on any page, because he may not go home before the race.
+        static IEnumerator<Wait> ShowMessage()
         {
             yield return Wait.Until(() => UIManager.InstanceExists
                 && UIManager.instance is
                 {
-                    isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen,
-                    dialogBoxManager: { } dialogManager
-                }
+                    isChangingScreen: false, isScreenFadeActive: false, dialogBoxManager: { } dialogManager
+                } ui
+                && (ui.currentScreen is HomeScreen || (IsInFrontend && Game.instance.raceQueueManager.isInQueue))
                 && !dialogManager.IsDialogOpen());
             if (!ValidState())
                 GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle,
