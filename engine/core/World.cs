@@ -265,8 +265,7 @@ public sealed partial class World : IDisposable
     public void FreezeDisplay()
     {
         _displayFreezeStartTime = Clock.RealTime;
-        // On the new page, the Tab key begins with the first control.
-        Input.LastFocusedControl = null;
+        Input.OnPageChanged();
     }
 
     public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;

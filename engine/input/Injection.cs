@@ -47,10 +47,13 @@ public sealed partial class World
         RunFrame();
     }
 
-    /// <summary>Clicks the middle of a node, if a click there would reach it.</summary>
+    /// <summary>
+    /// Clicks the middle of a node, if a click there would reach it. Like a player, first takes a moment to notice it.
+    /// </summary>
     /// <returns>False if the node is covered or not on screen. Then nothing is clicked.</returns>
     public bool Click(Node node)
     {
+        RunUntil(() => !CanClick(node) || !Input.IgnoresClickAt(GetMiddle(node)), maxFrames: 30);
         if (!CanClick(node)) return false;
         var position = GetMiddle(node);
         Click(position.X, position.Y);

@@ -102,13 +102,16 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, or one appears there that
-    /// <see cref="Control.AppearsByItself"/>, it ignores clicks during <see cref="SecondsUntilNewControlClickable"/>,
-    /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only
-    /// counts as that long, because the player can't see the new control while the frame is being computed. Both times
-    /// are in seconds.
+    /// In seconds: how long a control that has just come into view ignores the Enter key, and clicks in the place of
+    /// the previous click. The player hasn't noticed it yet, and could pay for something although he only means to
+    /// press the previous control twice. Some people take this long for a double click.
     /// </summary>
-    private const float SecondsUntilNewControlClickable = .25f, MaxFrameSeconds = .05f;
+    private const float SecondsUntilNewControlClickable = .45f;
+
+    /// <summary>
+    /// In seconds: a frame that takes longer only counts as this long in <see cref="VisibleTime"/>.
+    /// </summary>
+    private const float MaxFrameSeconds = .05f;
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointerEvent = new();
@@ -117,14 +120,15 @@ internal sealed class InputState(World world)
     private Vector2 _pressPosition, _lastPosition;
     private double _pressStartTime;
     private PointerTarget? _clickedTarget;
-    private Vector2 _clickPosition;
-    private double _clickTime = -SecondsUntilNewControlClickable;
+    private Vector2 _clickPosition = new(float.NegativeInfinity);
+    private double _clickTime;
     private Control? _keyPressedControl;
-    private double _keyPressTime = -SecondsUntilNewControlClickable;
+    private double _keyPressTime, _pageChangeTime;
     private bool _isDragging;
 
     /// <summary>
-    /// The seconds since the start. A long frame counts as <see cref="MaxFrameSeconds"/>.
+    /// The seconds since the start in which the player could see changes. This clock stands still while the window
+    /// shows the previous page, and a long frame counts as <see cref="MaxFrameSeconds"/>.
     /// </summary>
     public double VisibleTime { get; private set; }
 
@@ -176,7 +180,7 @@ internal sealed class InputState(World world)
         TapPosition = null;
         WasPointerPressed = WasPointerReleased = Back = false;
         NewlyPressedKeys.Clear();
-        VisibleTime += Math.Min(world.Clock.RealDelta, MaxFrameSeconds);
+        if (!world.IsDisplayFrozen) VisibleTime += Math.Min(world.Clock.RealDelta, MaxFrameSeconds);
         while (_events.TryDequeue(out var next)) HandleEvent(next);
         UpdateHover();
     }
@@ -258,10 +262,10 @@ internal sealed class InputState(World world)
         {
             // Enter chooses an answer, and pressed again confirms it, instead of taking the choice back.
             var isChosenAnswer = focusedControl is Toggle { On: true, Group: not null };
-            PressUnlessNew((key == Key.Enter && isChosenAnswer ? FindOnlyAnswer() : null) ?? focusedControl);
+            PressUnlessTooSoon((key == Key.Enter && isChosenAnswer ? FindOnlyAnswer() : null) ?? focusedControl);
         }
         else if (key == Key.Enter && FindOnlyAnswer() is { } button)
-            PressUnlessNew(button);
+            PressUnlessTooSoon(button);
         else if (key is Key.PageUp or Key.PageDown or Key.Home or Key.End && FindListForKeys() is { } list)
         {
             list.ScrollByKey(key);
@@ -270,14 +274,10 @@ internal sealed class InputState(World world)
         }
     }
 
-    /// <summary>
-    /// Presses a control for a key, but not if this control has only just appeared or another one was pressed a moment
-    /// ago. The player hasn't noticed the change yet, and the second half of a double press could pay for something.
-    /// </summary>
-    private void PressUnlessNew(Control control)
+    /// <summary>Presses a control for a key, unless the player can't have noticed yet what it does now.</summary>
+    private void PressUnlessTooSoon(Control control)
     {
-        var isSecondHalfOfDoublePress = control != _keyPressedControl && IsRecent(_keyPressTime);
-        if (isSecondHalfOfDoublePress || IsRecent(control.AppearanceTime)) return;
+        if (IsTooSoonToPress(control, _keyPressedControl, _keyPressTime)) return;
         _keyPressedControl = control;
         _keyPressTime = VisibleTime;
         // In a text field, Enter submits the text. A press would only give it the focus.
@@ -285,8 +285,30 @@ internal sealed class InputState(World world)
             control.Key(Key.Enter);
         else
             control.HandlePlayerPress();
+    }
 
-        bool IsRecent(double time) => VisibleTime - time < SecondsUntilNewControlClickable;
+    /// <summary>
+    /// Whether the player can't have noticed yet that a target has come into view, or that his last press has switched
+    /// it. He only means to press the previous target twice, and could pay for something or take his choice back.
+    /// </summary>
+    private bool IsTooSoonToPress(PointerTarget? target, PointerTarget? lastPressedTarget, double lastPressTime)
+    {
+        var appearanceTime = (target as Control)?.AppearanceTime ?? 0;
+        if (target == lastPressedTarget && appearanceTime < lastPressTime)
+            // The second half of a double click doesn't take back what the first half has done.
+            return IsRecent(lastPressTime)
+                && target is Toggle { Group: null or { CanAllBeOff: true } } or Button { IsSwitch: true };
+        return IsRecent(appearanceTime) || IsRecent(lastPressTime) || IsRecent(_pageChangeTime);
+    }
+
+    private bool IsRecent(double time) => VisibleTime - time < SecondsUntilNewControlClickable;
+
+    /// <summary>Call when another page opens or a dialog closes.</summary>
+    public void OnPageChanged()
+    {
+        _pageChangeTime = VisibleTime;
+        // On the new page, the Tab key begins with the first control.
+        LastFocusedControl = null;
     }
 
     /// <summary>
@@ -373,12 +395,7 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.FindTouchedNode(point);
         IsPressOnInterface = _pressedNode != null;
         var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
-        // Ignore a click that was meant for what was here a moment ago: the second half of a double click, or a click
-        // just as a question opens by itself. It could buy, delete or answer something by accident.
-        var isSecondHalfOfDoubleClick = hit != _clickedTarget && IsRecentAndHere(_clickTime, _clickPosition);
-        var hasJustAppeared = hit is Control { AppearsByItself: true } control
-            && IsRecentAndHere(control.AppearanceTime, control.PointerPositionAtAppearance);
-        _pressedTarget = isSecondHalfOfDoubleClick || hasJustAppeared ? null : hit;
+        _pressedTarget = IsMeantForPreviousTarget(hit, point) ? null : hit;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);
@@ -386,10 +403,21 @@ internal sealed class InputState(World world)
         // If the list under the pointer is still scrolling after a swipe, stop it.
         if (FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags) is ScrollView view)
             view.StopMovement();
-
-        bool IsRecentAndHere(double time, Vector2 position) =>
-            VisibleTime - time < SecondsUntilNewControlClickable && IsSamePosition(position, point);
     }
+
+    /// <summary>
+    /// Whether a click was meant for what was here a moment ago: it is the second half of a double click, or a question
+    /// has just opened by itself. It could buy, delete or answer something by accident, so it is ignored.
+    /// </summary>
+    private bool IsMeantForPreviousTarget(PointerTarget? hit, Vector2 point) =>
+        (IsSamePosition(_clickPosition, point) && IsTooSoonToPress(hit, _clickedTarget, _clickTime))
+        || (hit is Control { AppearsByItself: true } control
+            && IsSamePosition(control.PointerPositionAtAppearance, point)
+            && IsRecent(control.AppearanceTime));
+
+    /// <summary>Whether a click would be ignored now, because the player can't have noticed yet what is here.</summary>
+    public bool IgnoresClickAt(Vector2 point) => IsMeantForPreviousTarget(
+        FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks), point);
 
     private void Release(Vector2 point)
     {
@@ -500,7 +528,8 @@ internal sealed class InputState(World world)
         if (next == start) return;
         SetFocus(next);
         // The player has chosen the next control himself, so it may be pressed at once.
-        _keyPressTime = -SecondsUntilNewControlClickable;
+        _keyPressedControl = next;
+        _keyPressTime = VisibleTime - SecondsUntilNewControlClickable;
         if (next is TextInput { HasFixedCaret: false } field) field.SelectAll();
         FindScrollView(next)?.Show(next.Node);
     }

@@ -233,6 +233,12 @@ public sealed class Button : Control
 
     public EnterKeyRole EnterKeyRole { get; set; }
 
+    /// <summary>
+    /// Whether a second press takes the first one back, as on a button that
+    /// opens and closes a panel. A double click then counts as one press.
+    /// </summary>
+    public bool IsSwitch { get; set; }
+
     protected override void OnPress() => Clicked.Raise();
 }
 

@@ -262,9 +262,74 @@ public class UIControlTests : IDisposable
         _world.RunFrame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.Click(50, 50);
         Assert.Equal(1, paid);
+    }
+
+    [Theory]
+    // A slow reply to the first click opens a dialog, or closes the one that has covered the button.
+    [InlineData(false, 10, 0)]
+    [InlineData(true, 10, 0)]
+    // The player double-clicks slowly.
+    [InlineData(false, 0, 10)]
+    public void A_second_click_does_not_press_what_has_only_just_come_under_the_pointer(bool isDialogClosing,
+        int framesUntilReply, int framesUntilSecondClick)
+    {
+        var paid = 0;
+        var first = AddControl<Button>(CreateScreen(20), 0, 0, 100, 100);
+        var pay = AddControl<Button>(CreateScreen(), 0, 0, 100, 100);
+        pay.Node.SetActive(isDialogClosing);
+        pay.Clicked.Add(() => paid++);
+        _world.RunFrames(20);
+        _world.Click(50, 50);
+        _world.RunFrames(framesUntilReply);
+        first.Node.SetActive(false);
+        pay.Node.SetActive(true);
+        if (isDialogClosing) _world.FreezeDisplay();
+        _world.UnfreezeDisplay();
+        _world.RunFrames(framesUntilSecondClick);
+        _world.Click(50, 50);
+        Assert.Equal(0, paid);
+        _world.RunFrames(20);
+        for (var i = 0; i < 10; i++) _world.Click(50, 50);
+        Assert.Equal(10, paid);
+    }
+
+    [Fact]
+    public void A_double_click_on_a_notice_does_not_also_close_the_next_one_in_the_same_dialog()
+    {
+        var closedNoticeCount = 0;
+        var okay = AddControl<Button>(CreateScreen(), 0, 0, 100, 100);
+        okay.Clicked.Add(() =>
+        {
+            closedNoticeCount++;
+            okay.Node.SetActive(false);
+            okay.Node.SetActive(true);
+        });
+        _world.Click(50, 50);
+        _world.Click(50, 50);
+        Assert.Equal(1, closedNoticeCount);
+        _world.RunFrames(15);
+        _world.Click(50, 50);
+        Assert.Equal(2, closedNoticeCount);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_double_click_on_an_answer_or_switch_does_not_take_it_back(bool isAnswer)
+    {
+        var answer = AddControl<Toggle>(CreateScreen(), 0, 0, 100, 100);
+        if (isAnswer) answer.Group = answer.Node.Add<ToggleGroup>();
+        answer.Group?.CanAllBeOff = true;
+        _world.Click(50, 50);
+        _world.RunFrames(8);
+        _world.Click(50, 50);
+        Assert.True(answer.On);
+        _world.RunFrames(15);
+        _world.Click(50, 50);
+        Assert.False(answer.On);
     }
 
     [Fact]
@@ -278,7 +343,7 @@ public class UIControlTests : IDisposable
         answer.Clicked.Add(() => answerCount++);
         _world.Click(50, 50);
         Assert.Equal(0, answerCount);
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.Click(50, 50);
         Assert.Equal(1, answerCount);
     }
@@ -294,6 +359,7 @@ public class UIControlTests : IDisposable
         field.Submitted.Add(text => submittedText = text);
         var other = AddControl<TextInput>(CreateScreen(), 0, 100, 200, 48);
         _world.Type("lost");
+        _world.RunFrames(15);
         Assert.True(_world.Click(field));
         _world.Type("a1b2cdefgh");
         _world.RunFrame();
@@ -406,7 +472,7 @@ public class UIControlTests : IDisposable
         _world.TapKey(Key.Enter);
         Assert.Equal(0, clickCount);
         Input.FocusedControl = null;
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.TapKey(Key.Enter);
         Assert.Equal(1, clickCount);
         AddControl<Button>(screen, 200, 0);
@@ -427,7 +493,7 @@ public class UIControlTests : IDisposable
         Input.FocusedControl = answer;
         for (var i = 0; i < 2; i++)
         {
-            _world.RunFrames(10);
+            _world.RunFrames(15);
             Assert.False(isConfirmed);
             _world.TapKey(Key.Enter);
             Assert.True(answer.On);
@@ -446,11 +512,11 @@ public class UIControlTests : IDisposable
         var okay = AddControl<Button>(dialog.Node, 0, 0);
         okay.EnterKeyRole = EnterKeyRole.Main;
         okay.Clicked.Add(() => dialog.Node.SetActive(false));
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Enter);
         Assert.Equal((false, 0), (dialog.Node.Active, clickCount));
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.TapKey(Key.Enter);
         Assert.Equal(1, clickCount);
     }
@@ -465,7 +531,7 @@ public class UIControlTests : IDisposable
         var dialog = AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
         var field = AddControl<TextInput>(dialog.Node, 0, 0);
         field.Submitted.Add(_ => dialog.Node.SetActive(false));
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         Input.FocusedControl = field;
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Enter);
@@ -523,7 +589,7 @@ public class UIControlTests : IDisposable
             button.Interactable = name != "b";
             button.Clicked.Add(() => clickedButtonNames += name);
         }
-        _world.RunFrames(10);
+        _world.RunFrames(15);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);

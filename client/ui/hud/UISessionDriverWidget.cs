@@ -197,6 +197,8 @@ public class UISessionDriverWidget : UIElement
         engineButton.Clicked.Add(() => ToggleModePanel(PanelMode.EngineMode));
         styleButton.Clicked.Add(() => ToggleModePanel(PanelMode.DrivingStyle));
         traitsButton.Clicked.Add(ToggleTraitsPanel);
+        foreach (var button in new[] { engineButton, styleButton, traitsButton, ersWidget.openButton })
+            button.IsSwitch = true;
         dilemmaIgnoreButton.Clicked.Add(OnIgnoreDilemma);
         dilemmaActionButton.Clicked.Add(OnDilemmaAction);
         strategyRollover.OnStart(panels, this);

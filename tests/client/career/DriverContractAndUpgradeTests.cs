@@ -92,7 +92,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     private void Pay()
     {
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is FinanceDialogBox));
-        RunSeconds(.3f);
+        RunSeconds(.5f);
         Run.World.TapKey(Engine.Key.Enter);
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is not FinanceDialogBox));
     }

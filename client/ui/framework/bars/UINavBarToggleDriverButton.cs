@@ -10,6 +10,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();
+        button.IsSwitch = true;
         activeDriverIcon = new Node[2];
         for (var i = 0; i < 2; i++)
             ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14)

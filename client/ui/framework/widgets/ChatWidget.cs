@@ -36,6 +36,7 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
+        chatButton.IsSwitch = true;
         ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill()
             .GetNode(out playerChatEntryOptionsRoot);
         playerChatEntryOptionsRoot.Add<SlidingRows>();

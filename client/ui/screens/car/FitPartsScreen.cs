@@ -99,6 +99,7 @@ public class FitPartsScreen : UIScreen
         cars[0].toggle.Group!.CanAllBeOff = true;
         fitButton.Clicked.Add(ConfirmFittingOrSwap);
         swapPartsButton.Clicked.Add(SwapPartsBetweenCars);
+        swapPartsButton.IsSwitch = true;
         recycleButton.Clicked.Add(() =>
             GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle,
                 RecycleNewPart));
