@@ -386,6 +386,20 @@ public class CareerFileTests
     }
 
     [Fact]
+    public void Players_recognise_a_service_that_was_restored_on_another_machine()
+    {
+        var profile = Directory.CreateTempSubdirectory("service-").FullName;
+        var backupFile = Path.Combine(profile, "backup.zip");
+        var newProfile = Path.Combine(profile, "new");
+        new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))).Dispose();
+        var fingerprint = new ServiceCertificate(profile, "localhost", TestCareer.Start).KeyFingerprint;
+        ServiceDataBackup.Write(profile, backupFile);
+        ServiceDataBackup.Restore(newProfile, backupFile, TestCareer.Start.UtcDateTime);
+        Assert.Equal(fingerprint, new ServiceCertificate(newProfile, "localhost", TestCareer.Start).KeyFingerprint);
+        Directory.Delete(profile, recursive: true);
+    }
+
+    [Fact]
     public void A_backup_that_root_restores_belongs_to_the_user_who_runs_the_server()
     {
         Assert.SkipUnless(OperatingSystem.IsLinux() && Environment.IsPrivilegedProcess, "Only root can do this.");

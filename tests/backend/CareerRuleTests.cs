@@ -8,6 +8,14 @@ public class CareerRuleTests
 {
     private static readonly GameContent Content = new();
 
+    [Fact]
+    public void The_bonuses_of_a_replaced_engineer_end()
+    {
+        var bonuses = new FrontendBonuses(new() { FrontendBonuses = [null, 3] });
+        bonuses.Setup(new() { FrontendBonuses = [2, null] });
+        Assert.Equal((2, 0), (bonuses.GetBonus(0), bonuses.GetBonus((FrontendBonuses.Type)1)));
+    }
+
     [Theory]
     [InlineData(1000, 15, 850)]
     [InlineData(1000, -15, 1150)]

@@ -16,6 +16,23 @@ public class FriendGroupTests
     }
 
     [Fact]
+    public void A_friend_who_still_plays_long_after_his_login_was_seen_just_now()
+    {
+        using var career = new TestCareer();
+        var friend = CreatePlayer(career, "device-of-a-friend");
+        var player = career.Login.PlayerId;
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(30));
+        career.ExecuteSql($"UPDATE sessions SET used = used + {(long)30 * 60_000} WHERE player = '{friend}'");
+        RunAs(career, player, call =>
+        {
+            call.Player.Set(PrivateDataKeys.Friends, new List<Friend> { new() { Id = friend } });
+            return true;
+        });
+        var seen = Assert.Single(RunAs(career, player, call => new FriendFunctions(call).Friends_GetFriendsData()));
+        Assert.InRange(career.Server.Clock.UtcNow - seen.LastLogin, TimeSpan.Zero, TimeSpan.FromMinutes(1));
+    }
+
+    [Fact]
     public void Only_invited_friends_join_a_group_which_continues_without_its_founder_until_the_last_member_leaves()
     {
         using var career = new TestCareer();

@@ -359,6 +359,21 @@ public sealed class LobbyTests : IDisposable
         Assert.Empty(_logLines);
     }
 
+    [Theory]
+    [InlineData(RaceSessionLength.Short)]
+    [InlineData(RaceSessionLength.Medium)]
+    [InlineData(RaceSessionLength.Long)]
+    public void The_host_can_choose_every_length(RaceSessionLength length)
+    {
+        var host = Open("host");
+        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup
+        {
+            groupID = host.Client.Room.Id, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 1, (int)length)
+        });
+        RunSeconds(1);
+        Assert.Equal((7, (short)length), (host.Lobby.raceDetails.circuitName, host.Lobby.raceDetails.raceLength));
+    }
+
     [Fact]
     public void A_player_who_was_kicked_out_of_a_lobby_may_come_back_but_not_one_who_was_banned()
     {

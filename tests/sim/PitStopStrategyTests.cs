@@ -246,6 +246,17 @@ public class PitStopStrategyTests
     }
 
     [Fact]
+    public void A_driver_who_has_to_let_his_team_mate_pass_does_not_attack_him()
+    {
+        using var race = StartOnSecondLap(out _);
+        var (giving, mate) = (race.Car(0), race.Car(1));
+        race.RunUntil(() => giving.timer.lap == mate.timer.lap && !race.Session.isOvertakingForbidden);
+        giving.strategy.SetTeamOrders(SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        Assert.True(mate.CanPassVehicle(giving));
+        Assert.False(giving.CanPassVehicle(mate));
+    }
+
+    [Fact]
     public void A_team_order_costs_no_time_until_the_team_mate_is_close()
     {
         using var race = StartOnSecondLap(out var car);

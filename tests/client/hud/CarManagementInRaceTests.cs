@@ -694,6 +694,26 @@ public sealed class CarManagementInRaceTests
     }
 
     [Fact]
+    public void A_forecast_counts_no_car_that_is_out_of_the_race()
+    {
+        var race = new VLTShared.HeadlessRace(
+            new(VLTShared.Circuit.ECircuit.Tondela) { RuleSet = "Elimination", Laps = 9 },
+            new VLTShared.TeamGeneratorOptions(), seed: 1);
+        var view = new SimulatedRaceView(race);
+        var eliminated = 0;
+        race.RunToEnd(() =>
+        {
+            using var _ = race.Context.Enter();
+            var racing = view.Cars.Count(car => !car.IsOutOfRace);
+            eliminated = Math.Max(eliminated, view.Cars.Count - racing);
+            foreach (var car in view.Cars)
+                if (!car.IsOutOfRace)
+                    Assert.InRange(PitForecast.Create(view, car).Position, 1, racing);
+        });
+        Assert.NotEqual(0, eliminated);
+    }
+
+    [Fact]
     public void Cars_leave_the_pits_close_to_the_predicted_place()
     {
         var placeErrors = new List<int>();

@@ -454,6 +454,28 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void A_click_in_scouting_opens_the_driver_whose_name_is_in_the_row()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var screen = (ScoutingScreen)Manager.currentScreen!;
+        screen.interestedToggle.On = true;
+        RunSeconds(1);
+        screen.osaList.scrollView.Offset = new(0, 400);
+        RunSeconds(1);
+        screen.allToggle.On = true;
+        RunSeconds(1);
+        Assert.All(screen.Node.GetAllBelow<UIDriverSearchEntry>(shouldIncludeInactive: false),
+            row => Assert.Equal(row.lastName.Text, row.Driver!.LastName));
+    }
+
+    [Theory]
+    [InlineData(53, "00:53")]
+    [InlineData(99, "01:39")]
+    [InlineData(3600, "1:00:00")]
+    public void The_countdown_to_a_race_counts_full_minutes(int seconds, string text) =>
+        Assert.Equal(text, RaceCountdownTexts.Text(TimeSpan.FromSeconds(seconds)));
+
+    [Fact]
     public void A_crate_timer_deliberately_shows_0_instead_of_9_in_its_first_three_digits()
     {
         var timer = AddToEmptyPage<CrateTimerEffect>();
