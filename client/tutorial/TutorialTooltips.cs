@@ -127,6 +127,7 @@ public sealed class TutorialTooltip : Tooltip
         mText.Wrap = true;
         mText.Vertical = Align.Centre;
         ui.Add(out openButton);
+        openButton.button.IsSwitch = true;
         openButton.button.Clicked.AddPermanent(() =>
         {
             if (IsVisible)

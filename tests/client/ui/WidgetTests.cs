@@ -504,4 +504,22 @@ public class WidgetTests : InterfaceTest
         Assert.True(benchmark.GetResult(out var level));
         Assert.Equal(expectedLevel, level);
     }
+
+    /// <summary>A hint that was closed counts as read, and isn't shown again.</summary>
+    [Fact]
+    public void A_double_click_opens_a_hint_and_does_not_close_it_again()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var hint = AddToEmptyPage<TutorialTooltip>();
+        hint.Node.Parent!.Get<Canvas>()!.SortingOrder = UIScenes.TutorialLayer;
+        hint.Setup(new() { Control = "ScoutingScreen.interestedToggle", Text = nameof(Texts.HintScouting) });
+        hint.Setup();
+        hint.OnUpdate();
+        Assert.True(Run.World.Click(hint.openButton));
+        RunSeconds(.3f);
+        Run.World.ClickEvenIfCovered(hint.openButton.Node);
+        Assert.True(hint.IsVisible);
+        Assert.True(Run.World.Click(hint.openButton));
+        Assert.False(hint.IsVisible);
+    }
 }
