@@ -202,6 +202,32 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void In_events_without_pit_stops_one_set_of_tyres_lasts_even_a_driver_who_attacks_all_race()
+    {
+        var content = new GameContent();
+        RaceSessionLength[] lengths = [RaceSessionLength.Short, RaceSessionLength.Medium, RaceSessionLength.Long];
+        var races = content.WeeklyEvents.EventsChampionshipData
+            .Where(eventData => !content.Ruleset(eventData.ruleset)!.pitting)
+            .SelectMany(eventData => eventData.races)
+            .SelectMany(race => lengths.Select(length => ((Circuit.ECircuit)race.circuit, race.layout, length)))
+            .ToArray();
+        Assert.NotEmpty(races);
+        foreach (var (circuit, layout, length) in races)
+        {
+            var simulation = new HeadlessRace(new(circuit, layout, length) { RuleSet = "Electric" },
+                new TeamGeneratorOptions(), seed: 1);
+            using var scope = simulation.Context.Enter();
+            var wear = DesignData.instance.tyreData.lowRatingDriverSmoothnessTyreWear
+                * DesignData.instance.carPerformance.drivingStyle.attackTyreWearRate;
+            var tyreLifeInMetres = simulation.Race.vehicleManager.vehicles[0].setup.tyreSet.GetMaxDistance() / wear;
+            var lapLengthInMetres = simulation.Race.circuitScene.GetTrackPath().data.length;
+            Assert.True(tyreLifeInMetres >= simulation.Session.lapCount * lapLengthInMetres,
+                $"{circuit} {layout}, {length}: tyres last "
+                + $"{tyreLifeInMetres / lapLengthInMetres:0.0} of {simulation.Session.lapCount} laps.");
+        }
+    }
+
+    [Fact]
     public void Teams_lent_by_an_event_share_no_drivers()
     {
         using var career = new TestCareer();
