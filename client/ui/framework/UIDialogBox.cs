@@ -41,6 +41,8 @@ public abstract class UIDialogBox : UIElement
         mAnimator = Node.GetFirstBelow<Animator>();
         continueButton?.Clicked.AddPermanent(() => OnContinueButton());
         foreach (var button in backButtons) button.Clicked.AddPermanent(() => OnBackButton());
+        // Many dialogs open by themselves, perhaps just as the player is about to click something in their place.
+        foreach (var button in Node.GetAllBelow<Button>()) button.AppearsByItself = true;
     }
 
     protected override void OnActivate()

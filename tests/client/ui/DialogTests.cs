@@ -36,6 +36,29 @@ public class DialogTests : InterfaceTest
         Assert.Equal(staysOpen, ConfirmationDialog.IsActive());
     }
 
+    [Fact]
+    public void A_click_that_was_meant_for_the_page_does_not_close_a_notice_that_has_just_opened()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        GenericConfirmationDialogBox.ShowMessage("Race cancelled", "You have your fee back.", "OK");
+        var okay = ConfirmationDialog.continueButton!.Node;
+        RunSeconds(1);
+        Assert.True(Run.World.Click(okay));
+
+        // The player clicks elsewhere, and then moves the pointer to where the button of the next notice will be.
+        var (x, y) = (Engine.Input.PointerPosition.X, Run.World.Height - Engine.Input.PointerPosition.Y);
+        Assert.True(Run.World.Click(((ScoutingScreen)Manager.currentScreen!).interestedToggle));
+        Run.World.MovePointer(x, y);
+        Run.World.RunFrame();
+        GenericConfirmationDialogBox.ShowMessage("Race cancelled", "You have your fee back.", "OK");
+        RunSeconds(.2f);
+        Run.World.Click(x, y);
+        Assert.True(ConfirmationDialog.IsActive());
+        RunSeconds(.5f);
+        Run.World.Click(x, y);
+        Assert.False(ConfirmationDialog.IsActive());
+    }
+
     /// <summary>
     /// The countdown to a race closes all dialogs, even while a change of the player's balance
     /// is still being counted on screen. After that, no dialog with news may open.
