@@ -67,15 +67,19 @@ internal sealed class PreferenceStore
 
     public readonly Dictionary<string, string> Values = new(StringComparer.Ordinal);
 
+    /// <summary>The settings that this game has changed or removed since it last saved them.</summary>
+    private readonly HashSet<string> _changedKeys = new(StringComparer.Ordinal);
+
     public PreferenceStore(string? folder)
     {
         if (folder == null) return;
         _preferencesFile = Path.Combine(folder, "preferences.json");
-        if (!Read(_preferencesFile) && !Read(_preferencesFile + ".old") && File.Exists(_preferencesFile))
+        if (!TryRead(_preferencesFile, Values) && !TryRead(_preferencesFile + ".old", Values)
+            && File.Exists(_preferencesFile))
             Log.Warning($"{_preferencesFile} can't be read. All settings are reset.");
     }
 
-    private bool Read(string file)
+    private static bool TryRead(string file, Dictionary<string, string> values)
     {
         try
         {
@@ -83,7 +87,7 @@ internal sealed class PreferenceStore
             if (savedValues == null) return false;
             foreach (var (key, value) in savedValues)
                 if (value != null)
-                    Values[key] = value;
+                    values[key] = value;
             return true;
         }
         catch (Exception error) when (error is IOException or JsonException or UnauthorizedAccessException)
@@ -96,12 +100,15 @@ internal sealed class PreferenceStore
     {
         if (Values.TryGetValue(key, out var previousValue) && previousValue == value) return;
         Values[key] = value;
+        _changedKeys.Add(key);
         MarkChanged();
     }
 
     public void Remove(string key)
     {
-        if (Values.Remove(key)) MarkChanged();
+        if (!Values.Remove(key)) return;
+        _changedKeys.Add(key);
+        MarkChanged();
     }
 
     public void MarkChanged()
@@ -132,13 +139,14 @@ internal sealed class PreferenceStore
             var next = _preferencesFile + ".new";
             using (var stream = new FileStream(next, CreatePrivateFileOptions()))
             {
-                JsonSerializer.Serialize(stream, Values);
+                JsonSerializer.Serialize(stream, GetValuesToSave(_preferencesFile));
                 stream.Flush(flushToDisk: true);
             }
             if (File.Exists(_preferencesFile))
                 File.Replace(next, _preferencesFile, _preferencesFile + ".old");
             else
                 File.Move(next, _preferencesFile);
+            _changedKeys.Clear();
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -146,5 +154,21 @@ internal sealed class PreferenceStore
             // If saving has failed, try again in a second. There may be no other change that would save the settings.
             MarkChanged();
         }
+    }
+
+    /// <summary>
+    /// The file's current settings with this game's changes. Another game may have saved settings in the
+    /// meantime, because a game on a server can run beside the player's own career, with the same file.
+    /// </summary>
+    private Dictionary<string, string> GetValuesToSave(string file)
+    {
+        var values = new Dictionary<string, string>(StringComparer.Ordinal);
+        if (!TryRead(file, values)) return Values;
+        foreach (var key in _changedKeys)
+            if (Values.TryGetValue(key, out var value))
+                values[key] = value;
+            else
+                values.Remove(key);
+        return values;
     }
 }

@@ -244,4 +244,34 @@ public class NodeAndSceneLifeCycleTests : IDisposable
             World.Current = _world;
         }
     }
+
+    [Fact]
+    public void Two_games_with_the_same_preferences_keep_each_others_changes()
+    {
+        var folder = Directory.CreateTempSubdirectory("prefs").FullName;
+        try
+        {
+            using var first = new World(new() { SaveDataFolder = folder });
+            Preferences.SetText("Account", "private");
+            Preferences.Save();
+            using (var second = new World(new() { SaveDataFolder = folder }))
+            {
+                Preferences.SetText("Server", "example");
+                Preferences.Delete("Account");
+                Preferences.Save();
+            }
+            World.Current = first;
+            Preferences.SetInt("Music", 1);
+            Preferences.Save();
+
+            using var next = new World(new() { SaveDataFolder = folder });
+            Assert.Equal(("example", "", 1),
+                (Preferences.GetText("Server"), Preferences.GetText("Account"), Preferences.GetInt("Music")));
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+            World.Current = _world;
+        }
+    }
 }
