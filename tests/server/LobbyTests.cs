@@ -296,6 +296,21 @@ public sealed class LobbyTests : IDisposable
     }
 
     [Fact]
+    public void Friends_who_take_a_break_after_a_race_find_their_lobby_open()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        JoinLobby(guest, host.Client.Room.Code);
+        SendMessage(guest, MessageType.GROUP_command_Ready,
+            new ORDReadyPlayerGroup { groupID = host.Client.Room.Id, isPlayerReady = true });
+        RunUntil(() => host.Lobby.slots[1].isReady);
+        SendMessage(host, MessageType.GROUP_command_StartRace,
+            new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Home));
+        RunSeconds(600);
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, JoinLobby(guest, host.Client.Room.Code));
+    }
+
+    [Fact]
     public void Players_return_to_their_lobby_after_a_race_even_if_its_result_cannot_be_stored_yet()
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));

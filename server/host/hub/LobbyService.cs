@@ -15,7 +15,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private const int MaxWrongCodes = 5, PresetChatLineCount = 6, MinRaceParticipants = 2;
     private const double CountdownSeconds = 15,
         MaxEmptyRoomSeconds = 60,
-        MaxReturnFromRaceSeconds = 300,
+        MaxBreakAfterRaceSeconds = 1800,
         WrongCodePauseSeconds = 60,
         UpdateIntervalSeconds = 0.1,
         MaxHostSilenceSeconds = 30;
@@ -534,7 +534,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         }
         if (lobby.State is GroupState.Lobby
             && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace)
-                ? MaxReturnFromRaceSeconds
+                ? MaxBreakAfterRaceSeconds
                 : MaxEmptyRoomSeconds))
         {
             Close(lobby);
