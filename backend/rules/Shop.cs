@@ -98,14 +98,17 @@ public sealed class Shop
     }
 
     /// <summary>
-    /// The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.
+    /// The daily deal, one of seven. If the player already owns something in it,
+    /// or it isn't sold in his series, he is offered the next day's deal.
     /// </summary>
     private string ChooseDailyDeal(ServerFunctionCall call)
     {
         for (var day = call.Day % 7;; day = (day + 1) % 7)
         {
             var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
-            if (IsEverythingNewToPlayer(call, _itemsByStore[DealsStore].Find(item => item.ItemId == id)!)) return id;
+            var deal = _itemsByStore[DealsStore].Find(item => item.ItemId == id)!;
+            if (deal.Details.IsAvailableForRank(call.CareerProgress.Series) && IsEverythingNewToPlayer(call, deal))
+                return id;
         }
     }
 

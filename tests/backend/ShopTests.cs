@@ -85,6 +85,19 @@ public class ShopTests
         Assert.Single(boughtItems, "daily_5"); // it contains a badge, so it is offered only once
     }
 
+    [Theory, InlineData(0), InlineData(1)]
+    public void No_deal_contains_rare_materials_before_anything_can_be_built_with_them(int series)
+    {
+        using var career = new TestCareer(series);
+        for (var day = 0; day < 7; day++)
+        {
+            var deals = career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStoreId)).Store;
+            Assert.Single(deals, deal => deal.ItemId.StartsWith("daily_"));
+            Assert.All(deals, deal => Assert.Null(Json.Read<StoreItemDetails>(deal.CustomData).B!.R1));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
+        }
+    }
+
     [Fact]
     public void Players_cannot_buy_what_they_already_own_or_cannot_use()
     {

@@ -128,12 +128,13 @@ public static class ShopOffers
         for (var series = 0; series <= EndGameSeriesId; series++)
         {
             // Sells money for half of its usual price.
-            Add($"daily_0_{series}", 5, new() { MN = 2 * GetTypicalWinPrize(series) }, series);
+            Add($"daily_0_{series}", 5, new() { MN = 2 * GetTypicalWinPrize(series) }, series, series);
             Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetTypicalWinPrize(series)) },
-                series);
+                series, series);
         }
         Add("daily_1", 5, Common(20));
-        Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
+        // In the first two series, nothing can be built with rare materials.
+        Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 }, 2);
         Add("daily_3", 0, new() { PT = 3 });
         Add("daily_4", 6, Common(30));
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.GetEarnableIds(CosmeticType.logo)[^4]}"] });
@@ -165,14 +166,14 @@ public static class ShopOffers
             int from = 0) =>
             items.Add(Bundle(texts, id, section, price, contents, title, from));
 
-        void Add(string id, int price, StoreBundle contents, int series = 0) => items.Add(new()
+        void Add(string id, int price, StoreBundle contents, int from = 0, int to = 0) => items.Add(new()
         {
             ItemId = id,
             ItemClass = "BC",
             Prices = new() { ["PT"] = price },
             Details = new()
             {
-                C = 'B', B = contents, L = series, LM = series, SS = GameEnums.StoreSections.HomeScreen, P = name,
+                C = 'B', B = contents, L = from, LM = to, SS = GameEnums.StoreSections.HomeScreen, P = name,
                 OS = price == 0, Per = price == 0 ? 100 : 0
             },
         });
