@@ -56,6 +56,18 @@ public class CareerRuleTests
         int series, int highestClass, bool open) =>
         Assert.Equal(open, Unlocks.IsItemUnlocked(requiredSeries, requiredClass, series, highestClass));
 
+    /// <summary>Beside each material, the game shows the first series in which the player can find it.</summary>
+    [Fact]
+    public void Materials_are_found_in_every_championship_of_the_series_that_the_game_shows()
+    {
+        foreach (var series in Content.Ladder.Series)
+        foreach (var championship in series.Championships.Select(id => Content.Championship(id)!))
+            Assert.All(Content.BalancingValues.DevelopmentItemBalance, material => Assert.Equal(
+                series.ID >= material.unlocksAtSeries,
+                Unlocks.IsItemUnlocked(material.unlocksAtSeries, (int)material.unlocksAtClass, series.ID,
+                    (int)championship.Class)));
+    }
+
     [Theory]
     [InlineData(new int[0], new[] { "DS20" })]
     [InlineData(new[] { 0 }, new[] { "RS0", "DS20" })]

@@ -121,15 +121,11 @@ public static class Development
         ];
         return
         [
-            .. materialNames.Select((name, i) =>
+            .. materialNames.Select((name, i) => new DevelopmentItem
             {
-                var place = GetUnlockRequirementForSeries(i / 3 * 2);
-                return new DevelopmentItem
-                {
-                    type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
-                    forcedWeight = new[] { 20, 14, 8 }[i / 3], unlocksAtSeries = place.Series,
-                    unlocksAtClass = (ChampionshipData.ChampionshipClass)place.Class,
-                };
+                type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
+                // The game shows this series beside the material, as the one in which it is found.
+                forcedWeight = new[] { 20, 14, 8 }[i / 3], unlocksAtSeries = i / 3 * 2,
             })
         ];
     }

@@ -78,12 +78,5 @@ public static class PriceAndPrizeFormulas
     /// </summary>
     public static readonly (int Series, int Class) StarterItemUnlockRequirement = (0, 9);
 
-    /// <summary>
-    /// The series and class that the player has to complete to unlock the items of a series: the
-    /// highest class of the series before. The items of the first series are unlocked from the start.
-    /// </summary>
-    public static (int Series, int Class) GetUnlockRequirementForSeries(int series) =>
-        series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
-
     public static int GetSeriesOfChampionship(int step) => GetSeriesAndClassOfChampionship(step).Series;
 }
