@@ -419,6 +419,8 @@ public sealed partial class SimulatedPlayer : IDisposable
         for (var tryCount = 0; tryCount < 3 && !Game.instance.raceQueueManager.isInQueue; tryCount++)
         {
             EnterRace("exhibition");
+            // The player has spent so much that he can't pay the entry fee. The game says so.
+            if (World.RunUntil(() => Dialogs is [.., MoneyDialogBox], 10)) return Fault;
             // Closes an open dialog only if the player hasn't entered
             // the race. Otherwise, the dialog counts down to the start.
             if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0
