@@ -266,6 +266,25 @@ public class PageInformationAccuracyTests : InterfaceTest
         ], standings.driverNameLabel.Zip(standings.driverPositionLabel, (name, place) => (name.Text, place.Text)));
     }
 
+    [Fact]
+    public void After_an_events_race_the_player_saves_stars_only_for_a_livery_that_he_does_not_have()
+    {
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.EventPageNameSuffix}");
+        var progress = Page<PostRaceRewardsScreen>().eventsWidget;
+        var events = Game.instance.eventManager;
+        events.GetEventChampionshipData()!.rewardStructure = EventRewardStructureType.Store;
+        Game.instance.storeManager.LoadEventStore();
+        Assert.True(RunUntil(() => events.GetMainPrize() != null));
+        while (events.GetMainPrize() is { } prize && !InventoryManager.IsLiveryOwned(prize.ID))
+        {
+            progress.Setup(PostRaceRewards.GetPostRaceRewards());
+            Assert.EndsWith(Localisation.Localise(prize.NameCVNID), progress.nextPointsAmount.Text);
+            Game.instance.userDataManager.vehicleOwnership.liveries.Add(prize.ID);
+        }
+        progress.Setup(PostRaceRewards.GetPostRaceRewards());
+        Assert.False(progress.ladderProgress.IsSelfActive);
+    }
+
     [Theory]
     [InlineData(0)]
     [InlineData(1)]

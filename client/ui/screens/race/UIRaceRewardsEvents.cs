@@ -98,7 +98,7 @@ public class UIRaceRewardsEvents : UIElement
             pointsSlider.RecentChange = pointsWon / (float)next.pointsRequired;
         }
         if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize
-            && EventManager.GetPriceInStars(prize) is { } price)
+            && !InventoryManager.IsLiveryOwned(prize.ID) && EventManager.GetPriceInStars(prize) is { } price)
             ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
 
         // Returns a prize as text. If the player already had the cosmetic item, returns the tokens that he got instead.
