@@ -607,6 +607,35 @@ public sealed class LobbyTests : IDisposable
     }
 
     /// <summary>
+    /// The host starts the race while two guests have no connection. Both return during the countdown.
+    /// One was ready before; the other only says so now.
+    /// </summary>
+    [Fact]
+    public void Guests_whose_connection_returns_during_the_countdown_still_get_into_the_race()
+    {
+        var (host, guest, readyGuest, lateGuest) =
+            (Open("host"), AddPlayer("guest"), AddPlayer("ready"), AddPlayer("late"));
+        var lobbyId = host.Client.Room.Id;
+        foreach (var friend in _friends.Skip(1)) JoinLobby(friend, host.Client.Room.Code);
+        SayReady(guest);
+        SayReady(readyGuest);
+        RunUntil(() => host.Lobby.slots.Count(slot => slot.isReady) == 3);
+        _friends.RemoveAll(friend => friend == readyGuest || friend == lateGuest);
+        RunSeconds(20);
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        RunUntil(() => host.Lobby.state == GroupState.Queue);
+        _friends.AddRange([readyGuest, lateGuest]);
+        RunSeconds(6);
+        Assert.Equal(GroupState.Queue, readyGuest.Lobby.state);
+        Assert.Equal(GroupState.Lobby, lateGuest.Lobby.state);
+        SayReady(lateGuest);
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Racing), 30);
+
+        void SayReady(Friend friend) => SendMessage(friend, MessageType.GROUP_command_Ready,
+            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+    }
+
+    /// <summary>
     /// On a bad connection, a game may never hear that the player has entered a lobby. It then gives up.
     /// </summary>
     [Fact]

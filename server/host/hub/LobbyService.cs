@@ -114,11 +114,13 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
 
     private void SetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
-        // Ignores changes once the countdown is running, so that no player can hold up the race any more.
-        if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby
+        // Ignores changes by the race's participants once the countdown
+        // is running, so that no player can hold up the race any more.
+        if (FindOwnLobby(session, order.groupID) is { } lobby && lobby.FindMember(session.PlayerId) is { } member
+            && (lobby.State == GroupState.Race || !lobby.RaceParticipants.Contains(member))
             && !lobby.IsHost(session.PlayerId)
             && session.TryMakeChoice(MessageType.GROUP_command_Ready, order.choiceID))
-            lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
+            member.IsReady = order.isPlayerReady;
         Confirm(session, order.groupID, MessageType.GROUP_response_Ready,
             new RSPReadyPlayerGroup { choiceID = order.choiceID });
     }
@@ -510,7 +512,13 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         switch (lobby.State)
         {
             case GroupState.Queue:
-                lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
+                // Members who had no connection when the race was started
+                // still take part if they are back, and ready, in time.
+                lobby.RaceParticipants =
+                [
+                    .. lobby.Members.Where(member => lobby.RaceParticipants.Contains(member)
+                        || (member.IsReady && GetMemberStatus(member) == GroupSlotStatus.Player))
+                ];
                 if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces)
                     CancelRaceStart(lobby);
                 // Waits until the last race's result has been stored,
