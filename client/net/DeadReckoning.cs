@@ -44,6 +44,12 @@ public sealed class DeadReckoning
     /// </summary>
     private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
+    /// <summary>
+    /// After this many seconds without an update, a car stands still. The race's clock can jump by a whole day, for
+    /// example if the server's computer has slept, and the game would otherwise calculate all laps of that day at once.
+    /// </summary>
+    private const float MaxPredictedSeconds = 300;
+
     /// <summary>The car's current speed as a share of the other cars' usual speed at this point of the track.</summary>
     private float mSpeedRatioToOtherCars = 1;
 
@@ -84,6 +90,7 @@ public sealed class DeadReckoning
     /// <returns>The car's predicted position at this many seconds after the update.</returns>
     public PredictedPosition PredictMovement(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
+        seconds = Math.Min(seconds, MaxPredictedSeconds);
         if (mPredictedPath == null || last != mPredictionStartState || seconds < mPrevious.Time)
         {
             mPredictedPath = PredictMovement(car, last, pace).GetEnumerator();

@@ -336,6 +336,20 @@ public class MatchRaceTests
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
     }
 
+    [Fact]
+    public void If_the_clock_of_a_match_jumps_by_hours_the_game_does_not_calculate_all_laps_since_then()
+    {
+        using var run = StartMatchAndLoseConnection();
+        var positions = new List<SimVector3>();
+        for (var hour = 0; hour < 2; hour++)
+        {
+            MultiplayerTime.instance.UpdateNetworkTime((MultiplayerTime.instance.time + 3600) * 1000);
+            run.RunFrame();
+            positions.Add(Game.vehicleManager.GetVehicle(0)!.position);
+        }
+        Assert.Equal(positions[0], positions[1]);
+    }
+
     /// <summary>
     /// In the time between three updates, a fast car drives round a whole hairpin. If the one in the middle is
     /// lost, the car must still follow the road. The race on this machine only provides the circuit.
