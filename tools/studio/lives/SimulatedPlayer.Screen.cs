@@ -47,7 +47,7 @@ public sealed partial class SimulatedPlayer
     {
         // Once the player has closed an error message, the game restarts. So ignores what is behind the message.
         var difference = CanReachServers && State != null && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox)
-            ? FindWrongRace() ?? FindMissedRace() ?? GameInvariants.FindRoomFault() ?? FindLostHostChoice() ?? ""
+            ? FindWrongRace() ?? FindMissedRace() ?? FindRoomFault() ?? FindLostHostChoice() ?? ""
             : "";
         if (difference != _difference.Text)
             _difference = (difference, _frameCount);
@@ -80,6 +80,14 @@ public sealed partial class SimulatedPlayer
         && _service.MatchServerHub?.GetPlayerLocation(_careerId).Race is { IsRaceFinished: false }
             ? "His race is on, and he isn't in it"
             : null;
+
+    /// <summary>
+    /// Like <see cref="GameInvariants.FindRoomFault"/>, but not for a player who stays away
+    /// from his friends' race on purpose: then he isn't where his room expects him.
+    /// </summary>
+    private string? FindRoomFault() => CurrentRaceChecker?.UnfinishedRace is { HasPlayerLeft: true }
+        ? null
+        : GameInvariants.FindRoomFault();
 
     /// <summary>Reports a message that a match server didn't answer if there was no outage.</summary>
     private void CheckErrorMessage()
