@@ -406,7 +406,7 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Whether a click was meant for what was here a moment ago: it is the second half of a double click, or a question
+    /// Whether a click was meant for what was here a moment ago: it is the second half of a double click, or a dialog
     /// has just opened by itself. It could buy, delete or answer something by accident, so it is ignored.
     /// </summary>
     private bool IsMeantForPreviousTarget(PointerTarget? hit, Vector2 point) =>

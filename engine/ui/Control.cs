@@ -102,7 +102,7 @@ public abstract class Control : PointerTarget
 
     /// <summary>
     /// Whether the control can appear while the player is about to click something else in its place, such as
-    /// the answers to a question that opens during a race. It then ignores clicks for a moment.
+    /// the buttons of a dialog that opens during a race. It then ignores clicks for a moment.
     /// </summary>
     public bool AppearsByItself { get; set; }
 

@@ -177,12 +177,14 @@ public class EventRaceTests
             grid.OrderBy(car => car.gridPos).Select(car => car.playfabID));
     }
 
+    /// <summary>The names of the events with rules of their own, and of these rules.</summary>
+    private static readonly Dictionary<string, string> RuleSetsByEvent = new()
+        { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
+
     [Fact]
     public void Each_event_uses_the_race_rules_that_fit_its_name()
     {
         using var career = new TestCareer(series: 1);
-        Dictionary<string, string> ruleSetsByEvent = new()
-            { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
         foreach (var eventData in career.Server.Content.WeeklyEvents.EventsChampionshipData)
         {
             MoveClockToEvent(career, other => other.id == eventData.id);
@@ -192,7 +194,7 @@ public class EventRaceTests
             var expectedConfig = RaceBalancingValues.CreateSimulationConfig(
                 new(Circuit.ECircuit.Tondela)
                 {
-                    RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName)
+                    RuleSet = RuleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName)
                 });
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData,
@@ -205,16 +207,16 @@ public class EventRaceTests
     public void In_events_without_pit_stops_one_set_of_tyres_lasts_even_a_driver_who_attacks_all_race()
     {
         var content = new GameContent();
-        RaceSessionLength[] lengths = [RaceSessionLength.Short, RaceSessionLength.Medium, RaceSessionLength.Long];
-        var races = content.WeeklyEvents.EventsChampionshipData
-            .Where(eventData => !content.Ruleset(eventData.ruleset)!.pitting)
-            .SelectMany(eventData => eventData.races)
-            .SelectMany(race => lengths.Select(length => ((Circuit.ECircuit)race.circuit, race.layout, length)))
-            .ToArray();
-        Assert.NotEmpty(races);
-        foreach (var (circuit, layout, length) in races)
+        var events = Array.FindAll(content.WeeklyEvents.EventsChampionshipData,
+            eventData => !content.Ruleset(eventData.ruleset)!.pitting);
+        Assert.NotEmpty(events);
+        foreach (var eventData in events)
+        foreach (var race in eventData.races)
+        foreach (var length in new[] { RaceSessionLength.Short, RaceSessionLength.Medium, RaceSessionLength.Long })
         {
-            var simulation = new HeadlessRace(new(circuit, layout, length) { RuleSet = "Electric" },
+            var circuit = (Circuit.ECircuit)race.circuit;
+            var simulation = new HeadlessRace(
+                new(circuit, race.layout, length) { RuleSet = RuleSetsByEvent[eventData.name] },
                 new TeamGeneratorOptions(), seed: 1);
             using var scope = simulation.Context.Enter();
             var wear = DesignData.instance.tyreData.lowRatingDriverSmoothnessTyreWear
@@ -222,7 +224,7 @@ public class EventRaceTests
             var tyreLifeInMetres = simulation.Race.vehicleManager.vehicles[0].setup.tyreSet.GetMaxDistance() / wear;
             var lapLengthInMetres = simulation.Race.circuitScene.GetTrackPath().data.length;
             Assert.True(tyreLifeInMetres >= simulation.Session.lapCount * lapLengthInMetres,
-                $"{circuit} {layout}, {length}: tyres last "
+                $"{circuit} {race.layout}, {length}: tyres last "
                 + $"{tyreLifeInMetres / lapLengthInMetres:0.0} of {simulation.Session.lapCount} laps.");
         }
     }

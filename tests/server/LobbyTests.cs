@@ -105,6 +105,12 @@ public sealed class LobbyTests : IDisposable
         return who.JoinStatus!.Value;
     }
 
+    private void SayReady(Friend who) => SendMessage(who, MessageType.GROUP_command_Ready,
+        new ORDReadyPlayerGroup { groupID = who.Client.Room.Id, isPlayerReady = true });
+
+    private void StartRace(Friend host) => SendMessage(host, MessageType.GROUP_command_StartRace,
+        new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+
     private void RunUntil(Func<bool> condition, double seconds = 900)
     {
         for (var end = _matchServer.Now + seconds; !condition();)
@@ -154,7 +160,7 @@ public sealed class LobbyTests : IDisposable
             SendMessage(guest, MessageType.GROUP_command_Chat,
                 new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
             // The host can't start a race while a member isn't ready.
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            StartRace(host);
             RunSeconds(1);
             Assert.Equal((GroupState.Lobby, 7, true),
                 (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
@@ -232,10 +238,9 @@ public sealed class LobbyTests : IDisposable
 
         void Race(int places)
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready,
-                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            SayReady(guest);
             RunUntil(() => host.Lobby.slots[1].isReady);
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            StartRace(host);
             RunUntil(() => _friends.TrueForAll(friend =>
                 friend.Client.CurrentStage
                 == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
@@ -267,8 +272,7 @@ public sealed class LobbyTests : IDisposable
 
         void Start()
         {
-            SendMessage(host, MessageType.GROUP_command_StartRace,
-                new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+            StartRace(host);
             RunSeconds(1);
         }
     }
@@ -289,7 +293,7 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_LobbyOptions,
             new ORDLobbyOptionsGroup
                 { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+        StartRace(host);
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing && host.Client.LatestState != null);
         var race = _matchServer.MessageRouter.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
         Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
@@ -300,11 +304,9 @@ public sealed class LobbyTests : IDisposable
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
         JoinLobby(guest, host.Client.Room.Code);
-        SendMessage(guest, MessageType.GROUP_command_Ready,
-            new ORDReadyPlayerGroup { groupID = host.Client.Room.Id, isPlayerReady = true });
+        SayReady(guest);
         RunUntil(() => host.Lobby.slots[1].isReady);
-        SendMessage(host, MessageType.GROUP_command_StartRace,
-            new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+        StartRace(host);
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Home));
         RunSeconds(600);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, JoinLobby(guest, host.Client.Room.Code));
@@ -314,7 +316,6 @@ public sealed class LobbyTests : IDisposable
     public void Players_return_to_their_lobby_after_a_race_even_if_its_result_cannot_be_stored_yet()
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
-        var lobbyId = host.Client.Room.Id;
         JoinLobby(guest, host.Client.Room.Code);
         Start();
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Racing));
@@ -340,10 +341,9 @@ public sealed class LobbyTests : IDisposable
 
         void Start()
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready,
-                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            SayReady(guest);
             RunUntil(() => host.Lobby.slots[1].isReady);
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            StartRace(host);
             RunUntil(() => host.Lobby.state != GroupState.Lobby);
         }
     }
@@ -363,9 +363,8 @@ public sealed class LobbyTests : IDisposable
         SendMessage(guest, MessageType.GROUP_command_RaceDetails,
             new ORDRaceDetailsGroup
                 { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Ready,
-            new ORDReadyPlayerGroup { groupID = roomId, isPlayerReady = true });
-        SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = roomId });
+        SayReady(guest);
+        StartRace(guest);
         SendMessage(host, MessageType.GROUP_command_RaceDetails,
             new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
         RunSeconds(2);
@@ -471,19 +470,16 @@ public sealed class LobbyTests : IDisposable
             new[] { one.JoinStatus!.Value, two.JoinStatus!.Value }.Order());
 
         // One member isn't ready yet.
-        foreach (var friend in _friends.Where(friend => friend != guests[0]))
-            SendMessage(friend, MessageType.GROUP_command_Ready,
-                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) SayReady(friend);
         RunUntil(() => host.Lobby.slots.Count(slot => !slot.isReady) == 1);
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        StartRace(host);
         RunSeconds(1);
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
 
         // The host leaves during the countdown, which goes on without him.
-        SendMessage(guests[0], MessageType.GROUP_command_Ready,
-            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        SayReady(guests[0]);
         RunUntil(() => host.Lobby.slots.All(slot => slot.isReady));
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        StartRace(host);
         RunUntil(() => guests[0].Lobby.state == GroupState.Queue);
         SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
         RunUntil(() => guests[0].Lobby.slots[0].playfabID == guests[0].Id);
@@ -593,12 +589,10 @@ public sealed class LobbyTests : IDisposable
     public void A_player_who_logs_in_again_during_the_countdown_is_not_turned_away()
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
-        var lobbyId = host.Client.Room.Id;
         JoinLobby(guest, host.Client.Room.Code);
-        SendMessage(guest, MessageType.GROUP_command_Ready,
-            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        SayReady(guest);
         RunUntil(() => host.Lobby.slots[1].isReady);
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        StartRace(host);
         RunUntil(() => guest.Lobby.state == GroupState.Queue);
         SendMessage(guest, MessageType.HUB_command_JoinQueue,
             new ORDQueueJoin { gameMode = (short)GameModes.PlayWithFriends });
@@ -615,14 +609,13 @@ public sealed class LobbyTests : IDisposable
     {
         var (host, guest, readyGuest, lateGuest) =
             (Open("host"), AddPlayer("guest"), AddPlayer("ready"), AddPlayer("late"));
-        var lobbyId = host.Client.Room.Id;
         foreach (var friend in _friends.Skip(1)) JoinLobby(friend, host.Client.Room.Code);
         SayReady(guest);
         SayReady(readyGuest);
         RunUntil(() => host.Lobby.slots.Count(slot => slot.isReady) == 3);
         _friends.RemoveAll(friend => friend == readyGuest || friend == lateGuest);
         RunSeconds(20);
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        StartRace(host);
         RunUntil(() => host.Lobby.state == GroupState.Queue);
         _friends.AddRange([readyGuest, lateGuest]);
         RunSeconds(6);
@@ -630,9 +623,6 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(GroupState.Lobby, lateGuest.Lobby.state);
         SayReady(lateGuest);
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Racing), 30);
-
-        void SayReady(Friend friend) => SendMessage(friend, MessageType.GROUP_command_Ready,
-            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
     }
 
     /// <summary>

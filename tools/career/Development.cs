@@ -124,8 +124,9 @@ public static class Development
             .. materialNames.Select((name, i) => new DevelopmentItem
             {
                 type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
+                forcedWeight = new[] { 20, 14, 8 }[i / 3],
                 // The game shows this series beside the material, as the one in which it is found.
-                forcedWeight = new[] { 20, 14, 8 }[i / 3], unlocksAtSeries = i / 3 * 2,
+                unlocksAtSeries = i / 3 * 2,
             })
         ];
     }
