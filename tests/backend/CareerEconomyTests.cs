@@ -194,10 +194,12 @@ public class CareerEconomyTests
             var engineer = account.Headquarters.Engineer!;
             var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId))
                 .OrderBy(driver => driver.OverallRating).ToArray();
+            // With almost no money, the player pays what he has for an answer that costs more.
+            foreach (var money in new[] { 10_000, 1 })
             foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
-                    (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (10_000, 1_000);
+                    (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (money, 1_000);
                     engineer.performance = 10;
                     engineer.reliability = 10;
                     engineer.pitstop = 10;
@@ -210,8 +212,9 @@ public class CareerEconomyTests
                     var statedOutcome = account.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(account).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0),
-                        (account.Player.Money - 10_000, account.Player.Tokens - 1_000,
+                    Assert.Equal(
+                        (Math.Max(statedOutcome.MN ?? 0, -money), statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0),
+                        (account.Player.Money - money, account.Player.Tokens - 1_000,
                             account.Driver("DC40").State.XP - previousExperience));
                     Assert.Equal(
                         (statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0,
@@ -371,11 +374,17 @@ public class CareerEconomyTests
                     var regularPrice =
                         offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
                     account.Materials.LastStorePruchase[offer[0]] = -1;
+                    var ownedAmount = account.Materials.DevItems[offer[0]];
                     Assert.Equal(
                         (0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)),
                         GetPriceInMoneyAndTokens(() =>
-                            new FactoryFunctions(account).DevItems_PurchaseDevItem(new()
-                                { DevItem = offer[0], Amount = offer[1] })));
+                        {
+                            // Each offer is sold only once a day, so the second request changes nothing.
+                            for (var press = 0; press < 2; press++)
+                                new FactoryFunctions(account).DevItems_PurchaseDevItem(new()
+                                    { DevItem = offer[0], Amount = offer[1] });
+                        }));
+                    Assert.Equal(ownedAmount + offer[1], account.Materials.DevItems[offer[0]]);
                 }
             }
 
@@ -447,7 +456,8 @@ public class CareerEconomyTests
                     GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime / 2.0), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                FactoryRules.CompleteDueHeadquartersWork(account);
+                // To hurry an upgrade that is already finished costs nothing, and completes it.
+                Assert.Equal(0, GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
             }
         });
     }
@@ -474,24 +484,37 @@ public class CareerEconomyTests
                         (int)(project.buildTimeMins / 60.0 * costs.costToRushProjectPerHourLeft)),
                     GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
                 headquarters.ProjectInProgress.EndTime = 0;
-                FactoryRules.CompleteDueHeadquartersWork(account);
+                // To hurry a project that is already finished costs nothing, and completes it.
+                Assert.Equal(0,
+                    GetPrice(account, CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
             }
         });
     }
 
     [Fact]
-    public void Engineers_and_the_training_of_drivers_cost_what_the_game_shows()
+    public void Engineers_and_drivers_cost_what_the_game_shows()
     {
         using var career = new TestCareer(series: 6);
         career.EditAccount(account =>
         {
-            account.Headquarters.Applicants = [EngineerApplicants.CreateApplicant(account, new())];
-            Assert.Equal(account.Headquarters.Applicants[0]!.signOnFee,
-                GetPrice(account, CurrencyType.Money,
-                    () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+            var engineerFunctions = new EngineerHiringFunctions(account);
+            var applicant = EngineerApplicants.CreateApplicant(account, new());
+            account.Headquarters.Applicants = [applicant];
+            Assert.Equal(applicant.signOnFee,
+                GetPrice(account, CurrencyType.Money, () => engineerFunctions.Engineer_HireEngineer(new()),
+                    orderCount: 2));
+            applicant.contractRaces = 1;
+            Assert.Equal(applicant.signOnFee,
+                GetPrice(account, CurrencyType.Money, () => engineerFunctions.Engineer_RenewEngineer(),
+                    orderCount: 2));
 
             var driver = account.Driver("DC18");
             var driverFunctions = new DriverFunctions(account);
+            driver.State.ContractRaceCount = 1;
+            Assert.Equal(driver.RenewalCost,
+                GetPrice(account, CurrencyType.Money,
+                    () => driverFunctions.Driver_RenewContract(new() { DriverID = "DC18" }), orderCount: 2));
+
             var experienceBoost = driver.ExperienceBoost;
             const int boostPrice = 12;
             Assert.Equal(boostPrice,
@@ -515,9 +538,13 @@ public class CareerEconomyTests
             var carFunctions = new CarFunctions(account);
             foreach (var car in account.Content.Vehicles.vehicleData.Where(car =>
                 !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
+            {
                 Assert.Equal(car.paddockTokens,
                     GetPrice(account, CurrencyType.Tokens,
                         () => carFunctions.Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
+                // Each car comes with a livery, because it can't race without one.
+                Assert.True(account.Garage.IsLiveryOwned(car.defaultLiveryID));
+            }
             foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day)
                 .Select(id => account.Content.Livery(id)!))
             {
@@ -657,6 +684,7 @@ public class CareerEconomyTests
                     ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
                 });
                 account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
+                foreach (var driver in account.CurrentDrivers) driver.State.IsWillingToRenewContract = false;
                 RaceOutcomes.Store(account,
                     new()
                     {
@@ -669,6 +697,8 @@ public class CareerEconomyTests
 
                 var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
                 Assert.True(result is { P: true, Promoted: true });
+                // Because the team has reached its sponsor's target, both drivers want to stay.
+                Assert.All(account.CurrentDrivers, driver => Assert.True(driver.State.IsWillingToRenewContract));
                 // RD is the time when the shop's special offer for the new tier ends.
                 if (account.CareerProgress.Series > series.ID)
                     Assert.Equal(account.FromNow(TimeSpan.FromDays(2)), result.RD);

@@ -196,6 +196,9 @@ public class ShopTests
                 career.EditAccount(account => account.Garage.liveries = garage);
             }
             Buy(career, offered, ShopRules.DealsStoreId);
+            // Until the week is over, no other bundle takes its place, even after a restart.
+            career.RestartServer();
+            Assert.Equal(offered, GetOfferedBundle());
             Assert.True(boughtBundles.Add(offered));
             career.Clock.ShiftTime(TimeSpan.FromDays(7));
         }

@@ -390,9 +390,12 @@ public class TamperedClientTests
         career.EditAccount(account =>
         {
             account.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, false);
-            account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, 26);
+            account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, 25);
             account.Driver("DC18").State.XP = 5000;
         });
+        // Step 26 gives the first driver experience, but only once.
+        for (var i = 0; i < 2; i++) career.Call(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = 26 }));
+        Assert.Equal(5250, career.Driver("DC18").XP);
         var level = new RequestUpgradeDriver { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] };
         career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.Equal(300, career.Money);

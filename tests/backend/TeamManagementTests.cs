@@ -62,11 +62,12 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void The_special_offer_for_a_new_series_is_still_available_after_the_next_race()
+    public void The_special_offer_for_a_new_series_is_still_available_after_a_restart_and_the_next_race()
     {
         using var career = new TestCareer();
         var end = 0L;
         career.EditAccount(account => end = account.Player.Store.RankEndTime = account.FromNow(TimeSpan.FromHours(48)));
+        career.RestartServer();
         Assert.Equal(end, career.Race(15, 16).RewardsResult.RD);
     }
 
@@ -220,6 +221,8 @@ public class TeamManagementTests
             (rushResult.PT!.Value, rushResult.carParts!.Building[0]!.EndTime));
 
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
+        // The part is finished, so the player pays nothing to hurry it.
+        Assert.Equal(23, career.Call(server => server.Parts_RushPart(new())).PT);
         part.performance = 500; // the server ignores the part's values in the request
         var fitResult = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
         Assert.Equal((5, 2),
@@ -285,6 +288,7 @@ public class TeamManagementTests
         Assert.Equal((false, 4), (refused.driverContract.Success, refused.driverContract.Patience!.Value));
 
         offer.Option1 = 4;
+        offer.Option2 = 3; // a crew of three
         offer.Option3 = 0;
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").IsHiringPending);
@@ -295,6 +299,12 @@ public class TeamManagementTests
         Assert.False(career.Driver("DC25").IsHiringPending);
         career.Call(server => server.Driver_OfferContract(offer));
 
+        // No staff are free, except the crew of the driver who is replaced. They are exactly enough for the new one.
+        career.EditAccount(account =>
+        {
+            account.Driver("DC40").State.Contract!.Staff = 3;
+            account.Driver("DC18").State.Contract!.Staff = FactoryRules.GetUnassignedStaffCount(account);
+        });
         var hire = new RequestHireDriver { DriverID = "DC25", DriverToReplaceID = "DC40" };
         var signed = career.Call(server => server.Driver_HireDriver(hire));
         Assert.Equal((110, 8), (signed.MN!.Value, signed.driverContract.ContractRaceCount!.Value));
@@ -400,8 +410,9 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.EditAccount(account => NewAccount.StartInSeries(account));
         career.EditAccount(account => account.Player.Earn(CurrencyType.Money, 5000));
-        // The factory has a staff of ten. A project needs eight of
-        // them, so only two are left for a part that needs three.
+        // The factory has a staff of ten. Two of them are a driver's crew, and a
+        // project needs the other eight, so none are left for a part that needs three.
+        SetCrewSize(2);
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         Assert.Contains("enough free staff", career.CallAndGetRefusal(server => server.Parts_BuildPart(new())));
         Assert.Contains("One project",
@@ -411,7 +422,12 @@ public class TeamManagementTests
         var headquarters = career.Call(server => server.HQ_CheckForHQUpdate(new())).HQData!;
         Assert.Equal([10], headquarters.CompletedProjects);
         Assert.Equal(2, headquarters.FrontendBonuses[(int)FrontendBonuses.Type.Faster_Pitstop]);
+        // Now three are free, exactly as many as the part needs.
+        SetCrewSize(7);
         career.Call(server => server.Parts_BuildPart(new()));
+
+        void SetCrewSize(int staff) =>
+            career.EditAccount(account => account.Driver("DC18").State.Contract!.Staff = staff);
     }
 
     [Fact]
@@ -447,7 +463,15 @@ public class TeamManagementTests
         // With too little money, the race isn't free as long as the player can buy money with his tokens.
         career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
         career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        career.EditAccount(account => account.Player[CurrencyType.Tokens] = 9);
+        career.EditAccount(account =>
+        {
+            account.Player[CurrencyType.Tokens] = 9;
+            account.Driver("DC18").State.IsWillingToRenewContract = false;
+            account.Driver("DC40").State.ContractRaceCount = 1;
+        });
+        // A contract that still runs costs its full price. One that has run out is
+        // renewed for the money that the player has, even if the driver is unwilling.
+        career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC40")));
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);

@@ -92,6 +92,8 @@ public class TournamentTests
                     .races[day].circuit, match.Circuit);
         }
         Assert.Equal(5 * TestCareer.PointsForFirstAndSecond, GetLeaderboardPoints(career)[career.Login.PlayerId]);
+        const int tokensPerRace = 9; // a fifth of its points
+        Assert.Equal(5 * tokensPerRace, career.Balances["TT"]);
 
         // Right after the tournament, its last races are still being
         // counted. After that, the prize waits until the player comes back.
