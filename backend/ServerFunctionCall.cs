@@ -48,6 +48,14 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
         ? loadedPlayer
         : _otherPlayers[id] = server.FindPlayer(Session, id);
 
+    private readonly Dictionary<int, HashSet<string>> _bannedStrategiesBySeries = [];
+
+    /// <summary>The strategies that teams in this series may not use this week.</summary>
+    public HashSet<string> GetBannedStrategies(int series) =>
+        _bannedStrategiesBySeries.TryGetValue(series, out var bannedStrategies)
+            ? bannedStrategies
+            : _bannedStrategiesBySeries[series] = WeeklyStrategyBans.GetBannedStrategies(this, series);
+
     /// <summary>A leaderboard of one week, tournament or event, as the player sees it.</summary>
     public Leaderboard OpenLeaderboard(string name, int version) => new(server, Session, name, version, player.Id);
 

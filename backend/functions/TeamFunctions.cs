@@ -14,7 +14,6 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
             throw new RefusedException("Each car needs a driver, a strategy and an engine.");
         if (request.Drivers[0] == request.Drivers[1]) throw new RefusedException("One driver can't drive both cars.");
-        HashSet<string>? bannedStrategies = null;
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id))
@@ -30,8 +29,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
             // Before that, he may choose it, because the strategies are checked again
             // when he pays. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntries.HasPaidFee(call)
-                && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series))
-                .Contains(id))
+                && call.GetBannedStrategies(call.CareerProgress.Series).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null))

@@ -7,7 +7,7 @@ public static class CarAssignments
 {
     public static bool IsUsingBannedStrategy(ServerFunctionCall call)
     {
-        var bannedStrategies = WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series);
+        var bannedStrategies = call.GetBannedStrategies(call.CareerProgress.Series);
         return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
     }
 

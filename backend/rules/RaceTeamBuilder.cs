@@ -52,7 +52,8 @@ public static class RaceTeamBuilder
             && call.Content.Championship(championship) is { } data)
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
-            return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
+            var computerTeams = new ComputerTeams(call.Content, call.GetBannedStrategies(series));
+            return computerTeams.Build(data, series, teamNumber, call.Week,
                 ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team
                     ? TournamentTeams.GetStrengthReduction(team)
                     : GetComputerTeamStrengthReduction(call, championship),

@@ -171,6 +171,14 @@ public class DailyAndWeeklyCareerChangeTests
             Assert.NotEqual("", schedule.PublicBanEvents[0].BannedPublicStratId);
             career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
+
+        // No computer team races with a banned strategy.
+        career.EditAccount(account => Assert.All(account.Content.Ladder.Series, series =>
+        {
+            var strategies = series.Championships.SelectMany(ComputerTeams.Ids)
+                .SelectMany(id => RaceTeamBuilder.BuildTeam(account, id).Cars.Select(car => car.StrategyCardID));
+            Assert.Empty(strategies.Intersect(account.GetBannedStrategies(series.ID)));
+        }));
     }
 
     [Fact]

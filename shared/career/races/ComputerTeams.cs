@@ -5,7 +5,8 @@ namespace Career;
 /// they are, and <see cref="BuiltInTeams"/> gives each its own strengths and
 /// weaknesses. In addition, their values change a little at random every week.
 /// </summary>
-public sealed class ComputerTeams(GameContent content)
+/// <param name="bannedStrategies">The IDs of the strategies that no team may use; null if all are allowed.</param>
+public sealed class ComputerTeams(GameContent content, HashSet<string>? bannedStrategies = null)
 {
     public const int Count = 9;
 
@@ -93,7 +94,8 @@ public sealed class ComputerTeams(GameContent content)
 
         var drivers = PickDrivers(championship, series, GetWeakerTeamCount(championship.ID, computerTeamIndex),
             unavailableDriverIDs);
-        var strategies = Open(content.Cards.Strategies, series, championship);
+        var strategies = Open(content.Cards.Strategies, series, championship)
+            .FindAll(card => bannedStrategies?.Contains(card.ID) != true);
         var engines = content.Cards.Engines
             .Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
