@@ -113,6 +113,16 @@ public class ShopTests
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
 
+    [Fact]
+    public void The_shop_sells_no_car_that_the_garage_sells()
+    {
+        using var career = new TestCareer();
+        var soldByGarage = career.Server.Content.Vehicles.vehicleData.Where(car => !car.inStore).Select(car => car.id);
+        var soldByShop = career.Server.Shop.GetCatalogue()
+            .SelectMany(item => Json.Read<StoreItemDetails>(item.CustomData).B?.Ve ?? []);
+        Assert.Empty(soldByShop.Intersect(soldByGarage));
+    }
+
     /// <summary>On a slow connection, a request that was sent just before the end arrives after it.</summary>
     [Theory]
     [InlineData(-1, true)]

@@ -48,9 +48,6 @@ public static class ShopOffers
             "EightiesCar", isSoldOnce: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
             "SixtiesCar", isSoldOnce: true);
-
-        Add("electriccar", GameEnums.StoreSections.FormulaE, "PT", 140, new() { Ve = [11], Li = [141, 143] },
-            "ElectricCar", isSoldOnce: true);
         items.Add(Bundle(texts, BlackWingsBundleId, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
             "BlackWingsBundle", isSoldOnce: true));
 

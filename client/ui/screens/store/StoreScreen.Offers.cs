@@ -76,7 +76,8 @@ public partial class StoreScreen
     }
 
     /// <summary>
-    /// Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.
+    /// Returns an offer that opens the liveries of the electric car, or the garage
+    /// if the player doesn't have this car: only the garage sells the car itself.
     /// </summary>
     private static IEnumerable<StoreOffer> GetElectricCarOffers()
     {
@@ -89,7 +90,13 @@ public partial class StoreScreen
             ButtonText = Texts.HaveALook,
             Car = carRenderManager.GetLivery(car.defaultLiveryID),
             Background = ShopBundleScenery.CityAtNight,
-            OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
+            OnPress = () =>
+            {
+                if (InventoryManager.IsVehicleOwned(car.id))
+                    LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview);
+                else
+                    GarageScreen.OpenWithModeAndSelection(GarageScreen.Mode.Frontend, car.id);
+            },
         };
     }
 
