@@ -5,6 +5,7 @@ using SkiaSharp;
 public class VIPDialogBox : UIDialogBox
 {
     public MembershipColumn silver, gold;
+    public Label goldIsFreeLabel;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(880, 548, dialog =>
     {
@@ -12,6 +13,7 @@ public class VIPDialogBox : UIDialogBox
         dialog.Title(Texts.Memberships);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
+        dialog.Panel.TextLine(out goldIsFreeLabel).At(448, 32, 368, 24);
         dialog.Panel.Add(out silver).Anchor(0, 0, .5f, 1, paddingLeft: 24, paddingRight: 8).Node.Rect
             .SizeBeyondAnchors = new(-32, -104);
         dialog.Panel.Add(out gold).Anchor(.5f, 0, 1, 1, paddingLeft: 8, paddingRight: 24).Node.Rect.SizeBeyondAnchors =
@@ -38,6 +40,8 @@ public class VIPDialogBox : UIDialogBox
             new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8")), () => Buy(silverItem));
         gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B")),
             () => Buy(goldItem));
+        goldIsFreeLabel.SetActive(!Game.instance.vipManager.HasLifetimeVIP());
+        goldIsFreeLabel.SetLocalisedText(Texts.GoldIsFreeInTier, Game.instance.seriesManager.GetFinalSeriesId() + 1);
         Open();
     }
 
