@@ -228,6 +228,8 @@ public sealed class PlayerChampionship
         RefreshCachedChampionshipData();
         // Find the banned strategies again, because the new series has its own.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
+        // Load the shop's deals again, because some are different in each series.
+        Game.instance.storeManager.Load();
         Queue(NotificationType.SeriesPromotion);
         Queue(NotificationType.RankUpBundle);
     }

@@ -3,7 +3,8 @@ using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>
 /// The shop, which sells items from the backend for the game's own currencies. Its stores are loaded in
-/// the background, every half hour and after each daily reset; until then, the last known items are shown.
+/// the background, every half hour, after each daily reset and after a promotion into a new series. Until
+/// then, the last known items are shown.
 /// </summary>
 public sealed class StoreManager
 {
@@ -58,7 +59,7 @@ public sealed class StoreManager
         if (Now >= mNextRefreshTime) Load();
     }
 
-    private void Load()
+    public void Load()
     {
         var regularRefreshTime = Now.AddMinutes(RefreshMinutes);
         var tick = (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc);

@@ -301,6 +301,25 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_promotion_brings_the_deal_of_the_day_for_the_new_series()
+    {
+        var progress = Game.instance.player.playerChampionshipData;
+        // On this day of the week, each series has its own deal.
+        while (DayAndWeekCalculator.DayIndex(Services.Current.Clock.UtcNow) % 7 != 0)
+            Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
+        Store.OnUpdate();
+        Assert.True(RunUntil(IsDealOfSeriesAvailable));
+
+        Run.SampleAccount.EditAccountInBackend(account => account.CareerProgress.Series++);
+        progress.currentChampionship!.Class = ChampionshipData.ChampionshipClass.A;
+        progress.SetPostRacePromotions(true, forcePromotion: true);
+        Assert.True(RunUntil(IsDealOfSeriesAvailable));
+
+        bool IsDealOfSeriesAvailable() => StoreItemAvailability.Available(GameEnums.StoreSections.HomeScreen)
+            .Any(item => item.itemId == $"daily_0_{progress.currentSeriesID}");
+    }
+
+    [Fact]
     public void An_expired_deal_disappears_even_if_the_backend_does_not_reply()
     {
         OpenScreen(UIScreenType.StoreScreen);
