@@ -96,6 +96,8 @@ public class ShopTests
             Assert.All(deals, deal => Assert.Null(Json.Read<StoreItemDetails>(deal.CustomData).B!.R1));
             career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
+        career.EditAccount(account => account.Player.Earn(CurrencyType.EventCurrency, 70));
+        GetRefusalCode(() => Buy(career, "event_rare", ShopRules.EventStoreId));
     }
 
     [Fact]

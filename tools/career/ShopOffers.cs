@@ -83,14 +83,19 @@ public static class ShopOffers
                 isSoldOnce: true);
         Add("event_tokens", 50, new() { PT = 5 }, texts.Add("HandfulOfTokens"));
         Add("event_parts", 40, Common(18), texts.Add("CrateOfSpares"));
-        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("RareFinds"));
+        // In the first two series, nothing can be built with rare materials.
+        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("RareFinds"), from: 2);
         return items;
 
-        void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false) => items.Add(new()
-        {
-            ItemId = id, ItemClass = "BC", Prices = new() { ["EC"] = price },
-            Details = new() { C = 'B', B = contents, SS = GameEnums.StoreSections.Event, P = name, NC = isSoldOnce },
-        });
+        void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false, int from = 0) =>
+            items.Add(new()
+            {
+                ItemId = id, ItemClass = "BC", Prices = new() { ["EC"] = price },
+                Details = new()
+                {
+                    C = 'B', B = contents, L = from, SS = GameEnums.StoreSections.Event, P = name, NC = isSoldOnce
+                },
+            });
     }
 
     private const string BlackWingsBundleId = "blackwingsbundle";
