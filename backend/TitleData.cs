@@ -274,8 +274,8 @@ public sealed class TitleData : IBalancingTableReader
     }
 
     /// <summary>
-    /// The materials on sale on a day: three for each championship, as pairs
-    /// of type and amount. Only materials that are unlocked there are offered.
+    /// The materials on sale on a day: up to three for each championship, as pairs of type and amount.
+    /// Only materials that are unlocked there, and whose department is open there, are offered.
     /// </summary>
     public DevItemsStore CreateMaterialOffers(int day)
     {
@@ -287,7 +287,8 @@ public sealed class TitleData : IBalancingTableReader
             var open = content.BalancingValues.DevelopmentItemBalance
                 .Where(item => Unlocks.IsItemUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series,
                     (int)championship.Class))
-                .Select(item => (int)item.type).ToList();
+                .Select(item => (int)item.type)
+                .Where(type => PartsRules.IsOpen(content, (PartType)(type % (int)PartType.Count), series)).ToList();
             new Dice("materials", day, championship.ID).Shuffle(open);
             store.DevItems[championship.IDString] =
                 [.. open.Take(3).SelectMany(type => new[] { type, GetAmount(type, series) })];
