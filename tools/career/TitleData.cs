@@ -184,15 +184,15 @@ public static class TitleData
     }
 
     /// <summary>
-    /// The nine opponents in the first tutorial race, followed by the same teams, a little faster, for
-    /// the second one. A new player starts in the middle of the grid. If he makes his pit stop when the
+    /// The nine opponents in the first tutorial race, followed by the same teams with other cars for the
+    /// second one. A new player starts in the middle of the grid. If he makes his pit stop when the
     /// game tells him to, he should reach the podium. If he stops late, the two slow teams keep him
     /// from finishing last. <c>./sim tutorial</c> measures how often this works.
     /// </summary>
     private static object[] CreateTutorialTeams(BalanceDataAsset cards)
     {
         int[] carPerformance =
-            [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
+            [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 195, 197, 199, 201, 203, 204, 205];
         string[] drivers =
         [
             .. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
