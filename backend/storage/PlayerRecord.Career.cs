@@ -29,9 +29,9 @@ public sealed partial class PlayerRecord
     public bool IsInTutorial => !Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG) && Statistics.RacesAfterTutorial == 0;
 
     /// <summary>
-    /// Whether a new team is about to sign its first driver, who accepts any offer.
-    /// Renewed contracts of the drivers with whom the team was founded don't count.
+    /// Whether a new team still has both drivers with whom it was founded. The first new one
+    /// accepts any offer. The game announces this by the same rule, so the two must agree.
     /// </summary>
     public bool IsSigningFirstDriver => !Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG) && CareerProgress.Series == 0
-        && Get(PrivateDataKeys.DriverLevelsAtSigning).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
+        && CurrentTeam.Drivers.All(driver => ComputerTeams.InitialDriverIDs.Contains(driver.ItemId));
 }

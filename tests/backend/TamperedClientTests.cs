@@ -417,6 +417,10 @@ public class TamperedClientTests
                 career.Call(server =>
                     server.Driver_HireDriver(new() { DriverID = hiredDriver, DriverToReplaceID = replacedDriver }));
         }
+
+        // After the player has taken back the driver he had replaced, the game announces this once more.
+        career.EditAccount(account => account.CurrentTeam.Drivers[1].ItemId = "DC40");
+        Assert.True(career.Call(server => server.Tutorials_OfferContract(worstOffer)).driverContract.Success);
     }
 
     [Fact]
