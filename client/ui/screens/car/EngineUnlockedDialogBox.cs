@@ -16,6 +16,8 @@ public class EngineUnlockedDialogBox : UIDialogBox
         dialog.Title(Texts.NewEngine, isCentred: true);
         dialog.Content.Add(out upgradeEngineWidget);
         upgradeEngineWidget.Node.Rect.Height = 396;
+        dialog.Panel.Text(out _, Texts.EngineToFit, TextStyles.Text, TextColour.Bone, Align.Centre)
+            .AlongBottom(24, 72, 24, 24).ShrinkToFit(12);
         dialog.Buttons(buttons =>
         {
             gotoEngineScreenButton = buttons.Second(Texts.ShowEngines).GetFirstButton();
