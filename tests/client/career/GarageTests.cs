@@ -454,6 +454,17 @@ public class GarageTests : InterfaceTest
         Assert.Equal($"+{shownGain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
     }
 
+    /// <summary>A stat that a trait changes is a button of its own, in the middle of the car's card.</summary>
+    [Fact]
+    public void A_press_on_a_stat_that_explains_itself_also_chooses_the_car_for_the_new_part()
+    {
+        Team.driver1!.UpdateTemporaryTraits([new() { ID = TraitIds.GetTraitIDFromDesignString("ES3") }]);
+        var page = BuildBrakes();
+        Assert.False(page.fitButton.Interactable);
+        Run.World.ClickEvenIfCovered(page.cars[0].carStats.reliability.Node);
+        Assert.True(page.fitButton.Interactable);
+    }
+
     /// <summary>If the player first swaps the parts that his cars have, they stay swapped.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void A_new_part_can_be_recycled_for_materials_instead_of_fitted(bool hasSwappedParts)

@@ -94,7 +94,13 @@ public class FitPartsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        foreach (var (car, i) in cars.Select((car, i) => (car, i))) car.toggle.Changed.Add(_ => Refresh());
+        foreach (var car in cars)
+        {
+            car.toggle.Changed.Add(_ => Refresh());
+            // A stat that explains itself is a button in the middle of the card, so it has to choose the car as well.
+            foreach (var stat in car.carStats.Node.GetAllBelow<Button>())
+                stat.Clicked.Add(() => car.toggle.On |= car.toggle.Interactable);
+        }
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.CanAllBeOff = true;
         fitButton.Clicked.Add(ConfirmFittingOrSwap);
