@@ -90,7 +90,6 @@ public sealed class DeadReckoning
     /// <returns>The car's predicted position at this many seconds after the update.</returns>
     public PredictedPosition PredictMovement(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
-        seconds = Math.Min(seconds, MaxPredictedSeconds);
         if (mPredictedPath == null || last != mPredictionStartState || seconds < mPrevious.Time)
         {
             mPredictedPath = PredictMovement(car, last, pace).GetEnumerator();
@@ -116,7 +115,10 @@ public sealed class DeadReckoning
     /// <param name="pace">
     /// The car's speed at its last update, in metres a second. The prediction starts with this speed.
     /// </param>
-    /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
+    /// <returns>
+    /// The car's path after the update. It ends where the car comes to a stop, or after
+    /// <see cref="MaxPredictedSeconds"/>.
+    /// </returns>
     public IEnumerable<PredictedPosition> PredictMovement(Vehicle car, FrequentNetworkState last, float pace)
     {
         var type = (PathType)last.currentPathType;
@@ -135,7 +137,7 @@ public sealed class DeadReckoning
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
         var (meanSpeedOfAllCars, speed) = (Field.Mean ?? pace, pace);
 
-        for (var time = 0f;;)
+        for (var time = 0f; time < MaxPredictedSeconds;)
         {
             if (Next(car, type, point, points.Length, hasUnfinishedPitStop) is { } next)
             {

@@ -348,6 +348,15 @@ public class MatchRaceTests
             positions.Add(Game.vehicleManager.GetVehicle(0)!.position);
         }
         Assert.Equal(positions[0], positions[1]);
+
+        // The first update after the jump. The game lists the car's predicted path to find its position there.
+        var car = Game.vehicleManager.GetVehicle(0)!;
+        var state = new FrequentNetworkState();
+        state.Clone((FrequentNetworkState)car.frequentStateController.networkStates[^1].networkState);
+        car.AddNetworkState(new(MultiplayerTime.instance.time, state));
+        var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
+        run.RunFrame();
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore, 0, 50_000_000);
     }
 
     /// <summary>
