@@ -8,15 +8,18 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
     public MultiplayerOrder order { get; } = order;
 
     /// <summary>
-    /// When the server's confirmation arrived. In older updates of the race, the order may not have taken effect yet.
+    /// When the server confirmed the order. In older updates of the race, the order may not have taken effect yet.
     /// </summary>
     public double timeOfConfirmation { get; private set; }
 
-    public bool ShouldBeSent() => mLastTimeOrderSent == null
-        || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
+    /// <summary>
+    /// Whether the order hasn't been sent yet, or has to be repeated. Also true if the game's clock was set back since.
+    /// </summary>
+    public bool ShouldBeSent() => mLastTimeOrderSent is not { } lastTime
+        || Math.Abs(MultiplayerTime.instance.time - lastTime) >= WaitingAckTimer;
 
     public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
-    public void Confirm() => timeOfConfirmation = MultiplayerTime.instance.time;
+    public void Confirm(double serverTime) => timeOfConfirmation = serverTime;
 }
 
 /// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
@@ -57,10 +60,11 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     /// Removes the confirmed order. Returns false, and does nothing,
     /// if it was already confirmed or a newer one has replaced it.
     /// </summary>
-    public bool ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
+    /// <param name="inServerTime">When the server sent the confirmation, in seconds by its clock.</param>
+    public bool ProcessAcknowledgement(double inServerTime, MSG_ORDER_Acknowledgement inAcknowledgement)
     {
         if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmedEntry) return false;
-        confirmedEntry.Confirm();
+        confirmedEntry.Confirm(inServerTime);
         mLastAckedEntries[(confirmedEntry.order.group, confirmedEntry.order.targetVehicleID)] = confirmedEntry;
         mEntries.Remove(confirmedEntry);
         if (confirmedEntry.order.group == MultiplayerOrder.Group.QuitGame)

@@ -50,13 +50,15 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 });
                 break;
             case MessageType.MATCH_order_Acknowledgement:
-                Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(),
-                    inPacket.Read<TimestampMessage>().message)!);
+                var acknowledgement = inPacket.Read<TimestampMessage>();
+                Network.orders.ProcessAcknowledgement(acknowledgement.serverTimeStamp / 1000,
+                    Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), acknowledgement.message)!);
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
+                var pitStopReply = inPacket.Read<TimestampMessage>();
                 var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(),
-                    inPacket.Read<TimestampMessage>().message)!;
-                if (!Network.orders.ProcessAcknowledgement(pitStopAcknowledgement)
+                    pitStopReply.message)!;
+                if (!Network.orders.ProcessAcknowledgement(pitStopReply.serverTimeStamp / 1000, pitStopAcknowledgement)
                     || Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is not { } car
                     || !car.driver.IsPlayersDriver())
                     break;

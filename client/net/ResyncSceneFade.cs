@@ -7,8 +7,9 @@ public sealed class ResyncSceneFade
     /// <summary>
     /// <c>SceneCoveredSeconds</c>: how long the scene stays covered before and after the cars are moved
     /// to their right positions. <c>FadeSeconds</c>: how long it takes to cover or uncover the scene.
+    /// <c>MinClockSetbackSeconds</c>: if the game's clock is set back by more than this, all cars are moved at once.
     /// </summary>
-    private const double SceneCoveredSeconds = 0.1, FadeSeconds = 0.25;
+    private const double SceneCoveredSeconds = 0.1, FadeSeconds = 0.25, MinClockSetbackSeconds = 1;
 
     /// <summary>
     /// Both in seconds by the match server's clock. <c>_timeWhenSceneIsCovered</c>: when the scene is completely
@@ -59,6 +60,17 @@ public sealed class ResyncSceneFade
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldRepositionCars, _previousServerTime) =
-        (_previousServerTime < _timeWhenCarsAreMoved && _timeWhenCarsAreMoved <= Now, Now);
+    public void Step()
+    {
+        // While the match server's machine sleeps, its clock may stand still. Afterwards, the game's clock is ahead
+        // until the server's next reply sets it back. Moments that were planned by the wrong clock would come much too
+        // late, and until then cars would be in the wrong places. So all cars are moved now, and the scene fades in.
+        if (_previousServerTime < double.MaxValue && _previousServerTime - Now > MinClockSetbackSeconds)
+        {
+            _timeWhenSceneIsCovered = _timeWhenCarsAreMoved = Now;
+            _previousServerTime = double.MinValue;
+        }
+        ShouldRepositionCars = _previousServerTime < _timeWhenCarsAreMoved && _timeWhenCarsAreMoved <= Now;
+        _previousServerTime = Now;
+    }
 }

@@ -360,6 +360,55 @@ public class MatchRaceTests
     }
 
     /// <summary>
+    /// While a machine sleeps, its clock stands still, and nothing reaches it. Afterwards, the game's
+    /// clock is ahead of the match server's until the next reply to a ping, or it is behind.
+    /// </summary>
+    [Theory]
+    [InlineData(true, 6)]
+    public void After_a_machine_has_slept_all_cars_are_soon_in_the_right_places(bool isServerAsleep, int maxSeconds)
+    {
+        const int framesPerSecond = 30, sleepFrames = 15 * framesPerSecond;
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isAsleep = false;
+        FaultyNetwork network = null!;
+        run.UseFaultyNetwork(8, faultyNetwork =>
+        {
+            network = faultyNetwork;
+            network.LossShare = isAsleep ? 1 : 0;
+            network.DelaySeconds = 0;
+        });
+        run.StartCareerRace(GameModes.Exhibition);
+        run.RunUntil(() => RaceTestFixture.Session.mLap == 2);
+        var server = Services.Current.EmbeddedMatchServer!;
+        isAsleep = true;
+        if (isServerAsleep)
+        {
+            Services.Current.EmbeddedMatchServer = null;
+            RunFrames(sleepFrames);
+            Services.Current.EmbeddedMatchServer = server;
+        }
+        else
+        {
+            RunFrames(1);
+            for (var frame = 0; frame < sleepFrames; frame++)
+            {
+                server.Step(1f / framesPerSecond);
+                network.Step(1.0 / framesPerSecond);
+            }
+        }
+        isAsleep = false;
+        RunFrames(maxSeconds * framesPerSecond);
+        // The race is shown about half a second late.
+        foreach (var car in FaultyBackend.MatchServerHub!.Matches.Single().Race.vehicleManager.vehicles)
+        {
+            var (real, shown) = (car.transformInterpolator.position, Game.vehicleManager.GetVehicle(car.id)!.position);
+            Assert.InRange(Vector2.Distance(new(real.x, real.z), new(shown.x, shown.z)), 0, 150);
+        }
+
+        void RunFrames(int count) => run.RunUntil(() => count-- == 0);
+    }
+
+    /// <summary>
     /// In the time between three updates, a fast car drives round a whole hairpin. If the one in the middle is
     /// lost, the car must still follow the road. The race on this machine only provides the circuit.
     /// </summary>

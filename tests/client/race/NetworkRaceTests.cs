@@ -445,7 +445,8 @@ public class NetworkRaceTests
                 car.targetVehicleData.drivingStyle = (int)DrivingStyle.Conserve;
                 car.targetVehicleData.Order_SetStrategy();
             }
-            if (frame == confirmationFrame) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
+            if (frame == confirmationFrame)
+                Client.network.orders.ProcessAcknowledgement(Client.time.time, new() { orderID = 1 });
 
             // The test confirms the order without giving it to the simulation, so all
             // updates still contain the old driving style. The game must ignore them until
@@ -471,14 +472,18 @@ public class NetworkRaceTests
         orders.OnUpdate();
         Assert.Equal(["400: 03000000010B0000000000803F", "401: 02000100"], sentOrders);
 
-        orders.ProcessAcknowledgement(new() { orderID = 1 });
-        orders.ProcessAcknowledgement(new() { orderID = 3 });
+        orders.ProcessAcknowledgement(Client.time.time, new() { orderID = 1 });
+        orders.ProcessAcknowledgement(Client.time.time, new() { orderID = 3 });
         Wait(1.9);
         Assert.Equal(2, sentOrders.Count);
         Wait(0.2);
         Assert.Equal("401: 02000100", Assert.Single(sentOrders.Skip(2)));
         Assert.Equal((2, 3),
             (orders.GetMostRecentEntry(Group.Pit, 1)!.order.ID, orders.GetLastAckedEntry(Group.Pit, 0)!.order.ID));
+
+        // The game's clock is set back, as it is after the match server's machine has slept.
+        Wait(-60);
+        Assert.Equal(4, sentOrders.Count);
 
         void Wait(double seconds)
         {
