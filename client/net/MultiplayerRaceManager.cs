@@ -3,6 +3,9 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
 {
     public enum State { Idle, Running }
 
+    /// <summary>By how many seconds the game's clock may be behind the time of an update that arrives.</summary>
+    private const double MaxClockLagSeconds = 1;
+
     private readonly MultiplayerMessageLoop mPingLoop;
     private State mCurrentState;
 
@@ -69,10 +72,14 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
                 var raceUpdate = inPacket.Read(MessagePooling.GetTimestampMessage());
                 if (PacketValidator.IsValidTime(raceUpdate.serverTimeStamp))
+                {
+                    var updateTime = raceUpdate.serverTimeStamp / 1000;
+                    CorrectSlowClock(updateTime);
                     MultiplayerGame.ProcessNetworkStates(raceUpdate.message,
                         inType == MessageType.MATCH_update_FrequentUpdate
                             ? NetworkState.NetworkStateType.FrequentData
-                            : NetworkState.NetworkStateType.RegularData, raceUpdate.serverTimeStamp / 1000);
+                            : NetworkState.NetworkStateType.RegularData, updateTime);
+                }
                 MessagePooling.ReturnTimestampMessage(raceUpdate);
                 break;
             case MessageType.MATCH_response_NoMatchFound:
@@ -80,6 +87,18 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 break;
         }
         return true;
+    }
+
+    /// <summary>
+    /// Sets the game's clock forward if an update seems to come from the future. The clock may have stood still
+    /// while the player's machine slept. All cars would then be late until the server's next reply to a ping.
+    /// </summary>
+    /// <param name="inUpdateTime">When the server sent the update, in seconds by its clock.</param>
+    private void CorrectSlowClock(double inUpdateTime)
+    {
+        // Packets are processed before the length of the current frame is added to the clock.
+        var now = inUpdateTime - Clock.RealDelta;
+        if (now - Client.time.time > MaxClockLagSeconds) Client.time.UpdateNetworkTime(now * 1000);
     }
 }
 

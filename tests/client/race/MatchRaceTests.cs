@@ -365,6 +365,7 @@ public class MatchRaceTests
     /// </summary>
     [Theory]
     [InlineData(true, 6)]
+    [InlineData(false, 1)]
     public void After_a_machine_has_slept_all_cars_are_soon_in_the_right_places(bool isServerAsleep, int maxSeconds)
     {
         const int framesPerSecond = 30, sleepFrames = 15 * framesPerSecond;
