@@ -543,6 +543,20 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Bot, 60);
     }
 
+    /// <summary>The match server receives both requests before the backend has answered the first one.</summary>
+    [Fact]
+    public void A_player_who_asks_for_two_lobbies_in_a_row_enters_the_second_one()
+    {
+        var (first, second, guest) = (Open("first"), Open("second"), AddPlayer("guest"));
+        SendMessage(guest, MessageType.GROUP_command_JoinGroup,
+            new ORDJoinGroup { groupUniqueCode = first.Client.Room.Code });
+        Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, second.Client.Room.Code));
+        RunSeconds(1);
+        Assert.Equal(["", guest.Id], new[] { first, second }.Select(host => host.Lobby.slots[1].playfabID ?? ""));
+        Assert.Equal(second.Client.Room.Code,
+            QueryBackend(guest.Id, account => MatchBackend.GetRoomCode(account.Player)));
+    }
+
     [Fact]
     public void A_choice_in_a_lobby_does_not_replace_a_newer_one_that_has_overtaken_it()
     {

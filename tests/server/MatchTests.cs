@@ -127,6 +127,34 @@ public sealed class MatchTests : IDisposable
         Assert.Empty(_logLines);
     }
 
+    /// <summary>
+    /// The match server receives all three messages before the backend has answered the first
+    /// one. The player may not enter the first race, because he has only paid for the second.
+    /// </summary>
+    [Fact]
+    public void A_late_answer_to_a_cancelled_request_does_not_keep_a_player_out_of_his_next_race()
+    {
+        var (id, ticket) = LogInAndPay("undecided");
+        // In this mode, the client doesn't join a queue by itself.
+        var client = new MatchServerClient(_matchServer.Address, _matchServer.Certificate, id, ticket,
+            GameModes.PlayWithFriends);
+        _clients.Add(client);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.InFriendsRoom);
+        var answers = new List<RSPQueueJoinStatus>();
+        client.OnMessageReceived = (type, packet) =>
+        {
+            if (type == MessageType.HUB_response_JoinQueue) answers.Add(packet.ReadBody<RSPQueueJoin>().response);
+        };
+        Join(GameModes.Event);
+        client.SendMessage(_matchServer.Now, MessageType.HUB_command_CancelQueue);
+        Join(GameModes.Exhibition);
+        RunSeconds(1);
+        Assert.Equal([RSPQueueJoinStatus.Successfull], answers);
+
+        void Join(GameModes mode) => client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue,
+            new ORDQueueJoin { gameMode = (short)mode });
+    }
+
     [Fact]
     public void A_player_who_takes_his_fee_back_at_the_last_moment_does_not_cancel_the_race_for_others()
     {

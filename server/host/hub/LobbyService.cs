@@ -22,7 +22,12 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
 
     private readonly Dictionary<string, Lobby> _lobbiesByCode = [], _lobbiesByPlayer = [];
     private readonly Dictionary<string, (int Count, double Since)> _wrongCodeCounts = [];
-    private readonly HashSet<string> _playersEntering = [];
+
+    /// <summary>
+    /// For each player about whom the backend is being asked whether he may
+    /// enter a room: the code of the room that he has asked for last.
+    /// </summary>
+    private readonly Dictionary<string, string> _latestRequestedCodes = [];
     private long _lastRoomId;
     private double _nextUpdateTime;
 
@@ -190,7 +195,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void Create(PlayerSession session)
     {
         var player = session.PlayerId;
-        if (RoomCodeSuffix == "" || _playersEntering.Contains(player))
+        if (RoomCodeSuffix == "" || _latestRequestedCodes.ContainsKey(player))
             return; // the backend hasn't answered yet; the player's game will ask again
         // If the player is already alone in a room of his own, his game has probably missed the reply
         // to its last request. So sends that reply again instead of creating another room.
@@ -250,12 +255,19 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void RequestLobbyEntry(PlayerSession session, string code, Action<EnterLobbyReply?, Exception?> then)
     {
         var player = session.PlayerId;
-        _playersEntering.Add(player);
+        _latestRequestedCodes[player] = code;
         server.RunInBackground(() => options.Backend.EnterLobby(player, code), (entryReply, failure) =>
         {
-            _playersEntering.Remove(player);
+            _latestRequestedCodes.Remove(player, out var latestCode);
             if (failure != null) server.Log($"A player couldn't enter a room: {failure.Message}");
-            then(entryReply, failure);
+            if (latestCode == code)
+            {
+                then(entryReply, failure);
+                return;
+            }
+            // The player has asked for another room in the meantime, so he doesn't enter this one.
+            if (_lobbiesByPlayer.GetValueOrDefault(player)?.Code != code) ReportPlayerLeftRoom(player, code);
+            if (router.FindSession(player) is { } currentSession) Join(currentSession, latestCode!);
         });
     }
 
@@ -272,7 +284,11 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void Join(PlayerSession session, string code)
     {
         var player = session.PlayerId;
-        if (_playersEntering.Contains(player)) return;
+        if (_latestRequestedCodes.ContainsKey(player))
+        {
+            _latestRequestedCodes[player] = code; // handled when the backend has answered the previous request
+            return;
+        }
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } own && own.Code == code)
         {
             own.MarkAsPresent(own.FindMember(player)!, server.Now);
@@ -456,7 +472,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     /// <param name="isVipStatusUpToDate">Whether the host's membership has just been checked with the backend.</param>
     private void Start(PlayerSession host, long id, bool isVipStatusUpToDate = false)
     {
-        if (_playersEntering.Contains(host.PlayerId)) return; // the backend hasn't answered the host's last request yet
+        // The backend hasn't answered the host's last request yet.
+        if (_latestRequestedCodes.ContainsKey(host.PlayerId)) return;
         if (FindHostedLobby(host, id) is { State: GroupState.Lobby } lobby)
         {
             var status = lobby.Members.ConvertAll(GetMemberStatus);

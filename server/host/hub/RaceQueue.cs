@@ -43,7 +43,10 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
     }
 
     private readonly Dictionary<MatchCriteria, Group> _groupsByCriteria = [];
-    private readonly HashSet<string> _joiningPlayers = [], _playersInRacesBeingSetUp = [];
+    private readonly HashSet<string> _playersInRacesBeingSetUp = [];
+
+    /// <summary>The requests to join the queue about which the backend is still being asked, by player.</summary>
+    private readonly Dictionary<string, ORDQueueJoin> _pendingJoinRequests = [];
 
     public bool Contains(string player) =>
         _playersInRacesBeingSetUp.Contains(player)
@@ -64,7 +67,7 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
                 if (router.FindMatch(session.PlayerId) is { IsOver: false } match)
                     session.Send(MessageType.HUB_response_MatchDetails,
                         NetworkMessage.FromBody(match.RaceSettingsMessage));
-                else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId))
+                else if (!Contains(session.PlayerId) && !_pendingJoinRequests.ContainsKey(session.PlayerId))
                     SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
             default:
@@ -91,12 +94,15 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
             SendReply(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode))
             SendReply(session, RSPQueueJoinStatus.InvalidGameMode);
-        else if (_joiningPlayers.Add(player))
+        // Games repeat their request until it is answered. A repeated one must not replace
+        // the first, because no answer of a slow backend would ever count.
+        else if (_pendingJoinRequests.TryAdd(player, order))
             server.RunInBackground(() => options.Backend.GetMatchCriteria(player, (GameModes)order.gameMode),
                 (criteria, failure) =>
                 {
-                    // Does nothing if the player has cancelled joining the queue in the meantime.
-                    if (!_joiningPlayers.Remove(player)) return;
+                    // Does nothing if the player has cancelled this request. He may already have made another one.
+                    if (_pendingJoinRequests.GetValueOrDefault(player) != order) return;
+                    _pendingJoinRequests.Remove(player);
                     if (failure != null)
                         SendReply(session, RSPQueueJoinStatus.InternalServerError);
                     else if (criteria == null)
@@ -132,7 +138,7 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
             SendReply(session, RSPQueueCancelStatus.NotInQueue);
         else
         {
-            _joiningPlayers.Remove(session.PlayerId);
+            _pendingJoinRequests.Remove(session.PlayerId);
             OnSessionEnded(session);
             SendReply(session, RSPQueueCancelStatus.Successfull);
         }
