@@ -11,7 +11,7 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     /// longer than three times that, so that two lost packets don't count yet.
     /// </summary>
     public const double DisconnectedAfterSeconds = 17;
-    private const double MaxReturnFromRaceSeconds = 90;
+    private const double MaxReturnFromRaceSeconds = 300;
 
     public string Player => player;
     public EnterLobbyReply EntryReply = entryReply;
@@ -37,9 +37,13 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     public readonly TokenBucket ChatLimit = new(1, 5);
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
-    public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued)
+    /// <param name="isGameOpen">
+    /// Whether the server still hears the player's game. While he reads the result of a race,
+    /// his game doesn't ask for the state of the room, but for the smileys of the match.
+    /// </param>
+    public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued, bool isGameOpen)
     {
-        if (isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds))
+        if (isRacingOrQueued || (IsAwayAtRace && isGameOpen && time - RaceEnded < MaxReturnFromRaceSeconds))
             return GroupSlotStatus.PlayerReserved;
         return time - LastPingTime > DisconnectedAfterSeconds
             ? GroupSlotStatus.PlayerDisconnected

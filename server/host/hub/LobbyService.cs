@@ -54,8 +54,11 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private bool IsRacing(string player) => router.FindMatch(player) is { IsRaceFinished: false };
     private bool IsRacingOrQueued(string player) => IsRacing(player) || router.IsInQueue(player);
 
+    private bool IsGameOpen(string player) => router.FindSession(player) is { } session
+        && server.Now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
+
     private GroupSlotStatus GetMemberStatus(LobbyMember member) =>
-        member.GetStatus(server.Now, IsRacingOrQueued(member.Player));
+        member.GetStatus(server.Now, IsRacingOrQueued(member.Player), IsGameOpen(member.Player));
 
     // ---- Received messages ----
 
@@ -549,8 +552,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 {
                     member.RaceEnded = now;
                     // Players who were disconnected before the end of the race don't keep the others waiting.
-                    member.IsAwayAtRace &= router.FindSession(member.Player) is { } session
-                        && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
+                    member.IsAwayAtRace &= IsGameOpen(member.Player);
                 }
                 lobby.LastActivityTime = now;
                 lobby.Match = null;

@@ -167,6 +167,47 @@ public class FriendsRaceTests
     }
 
     [Fact]
+    public void A_host_who_reads_the_result_keeps_his_lobby_until_his_game_falls_silent()
+    {
+        var code = "";
+        var stage = 0;
+        using var games = new TwoGameInstances();
+        games.Play(() => Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 }, game =>
+        {
+            var isHost = Services.Current.EmbeddedMatchServer != null;
+            EnterLobby(game, isHost, ref code);
+            game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2);
+            if (isHost) game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
+            Press(game, isHost ? Page<LobbyScreen>().raceButton : Page<LobbyScreen>().readyToggle);
+            game.RunUntil(() => IsInState(EGameState.MultiplayerPostRaceState));
+            if (isHost)
+            {
+                game.RunUntil(() => Volatile.Read(ref stage) == 1);
+                MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+                game.RunUntil(() => Volatile.Read(ref stage) == 2);
+                return;
+            }
+            game.RunUntil(() =>
+            {
+                ContinueAfterRace();
+                return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
+            });
+            WaitForLead(200);
+            var wasPlaceKept = !Lobby.groupManager.IsPlayerHost() && Lobby.groupManager.AreAnyPlayersReserved();
+            Volatile.Write(ref stage, 1);
+            WaitForLead(30);
+            Volatile.Write(ref stage, 2);
+            Assert.Equal((true, true), (wasPlaceKept, Lobby.groupManager.IsPlayerHost()));
+
+            void WaitForLead(double maxSeconds)
+            {
+                var end = Engine.Clock.RealTime + maxSeconds;
+                game.RunUntil(() => Lobby.groupManager.IsPlayerHost() || Engine.Clock.RealTime >= end);
+            }
+        });
+    }
+
+    [Fact]
     public void A_player_whom_the_host_removes_from_a_lobby_is_told_so_and_can_come_back()
     {
         var code = "";
