@@ -175,7 +175,7 @@ public class UILobbyMember : UIElement
             { State: LobbySlotState.Disconnected } => (lobbySlot.Ready ? "check" : "clock", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
             { State: LobbySlotState.Player } => ("clock", Texts.PlaceNotReady),
-            { State: LobbySlotState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
+            { State: LobbySlotState.Reserved } => ("wheel", Texts.PlaceAtTheTrack),
             { State: LobbySlotState.Invited } => ("forward", Texts.PlaceInvited),
             { State: LobbySlotState.Bot } => ("", canInvite ? "" : Texts.PlaceComputer),
             _ => ("", ""),
