@@ -66,6 +66,12 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         RespectNullableAnnotations = true,
     };
 
+    /// <summary>Leaves out members that may be null and are.</summary>
+    private static readonly JsonSerializerOptions OptionsWithoutNullMembers = new(Json.Options)
+    {
+        DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull,
+    };
+
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
     /// <exception cref="JsonException">
     /// The data has a mistake; the message says which. Readable data
@@ -109,8 +115,31 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (value is DriverRemovalGroup[] removals) CheckRemovedDrivers(removals);
     }
 
-    private static object ReadStrictJson(string text, Type type) =>
-        JsonSerializer.Deserialize(text, type, StrictJsonOptions) ?? throw new JsonException("It is empty.");
+    private static object ReadStrictJson(string text, Type type)
+    {
+        var value = JsonSerializer.Deserialize(text, type, StrictJsonOptions)
+            ?? throw new JsonException("It is empty.");
+        CheckForNullRows(JsonSerializer.SerializeToNode(value, OptionsWithoutNullMembers), "The file");
+        return value;
+    }
+
+    /// <summary>
+    /// Refuses null in place of a row of a list or dictionary. The serializer only refuses it in place of a member.
+    /// </summary>
+    private static void CheckForNullRows(JsonNode? table, string place)
+    {
+        IEnumerable<(string Name, JsonNode? Value)> rows = table switch
+        {
+            JsonObject record => record.Select(property => (property.Key, property.Value)),
+            JsonArray list => list.Select((row, i) => ($"row {i + 1}", row)),
+            _ => [],
+        };
+        foreach (var (name, row) in rows)
+        {
+            if (row == null) throw new JsonException($"{place} has null in place of {name}.");
+            CheckForNullRows(row, name);
+        }
+    }
 
     /// <summary>
     /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate

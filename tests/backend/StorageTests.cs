@@ -270,6 +270,8 @@ public class StorageTests
     [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }",
         "milliseconds")]
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
+    [InlineData("SeasonPassData", "[{ \"name\": \"Short\" }, null]", "The file has null in place of row 2.")]
+    [InlineData("UpsalePriority_2024.1.0", "{ \"Boot\": [[1, 2], null] }", "Boot has null in place of row 2.")]
     [InlineData("GMAVotesList", "[]", "It is empty.")]
     [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "not \"MC4\"")]
     [InlineData("RemovedDrivers_2024.1.0", "[{ \"GroupId\": 1, \"DriverIds\": [\"DC1\", \"DX9\"] }]",
