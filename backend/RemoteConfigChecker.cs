@@ -109,6 +109,9 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
                 { } incompleteSeasonPass)
             throw new JsonException(
                 $"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
+        if (value is PerformanceBalanceData[] tiers
+            && Array.FindIndex(tiers, tier => tier.PerformanceRange.Length != 2) is >= 0 and var invalidTier)
+            throw new JsonException($"PerformanceRange in row {invalidTier + 1} needs two numbers.");
         if (value is EventData { data: var eventData }) CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
         if (value is TournamentRosterData[] tournaments) CheckTournaments(tournaments);

@@ -293,6 +293,9 @@ public class StorageTests
         "Tournament 0 has 0 races, but needs 5.")]
     [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }",
         "WornPartMultiplier lacks row 3,")]
+    [InlineData("PerformanceBalanceData_2024.1.0",
+        "[{ \"PerformanceRange\": [1, 2] }, { \"PerformanceRange\": [2] }, {}, {}, {}, {}, {}]",
+        "PerformanceRange in row 2 needs two numbers.")]
     [InlineData("DailyLoginRewards_2024.1.0",
         "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }",
         "The prize \"Livery 9999\" doesn't exist.")]
