@@ -16,6 +16,10 @@ public sealed class EventManager
 
     private EventData? mEventData;
     private EventDataAsset mLocalData = new();
+
+    /// <summary>
+    /// Dates on the backend's clock, so that they stay right if the device's clock is set while the game is open.
+    /// </summary>
     private DateTime mNextRefreshTime = DateTime.MinValue, mStartTime, mEndTime;
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
@@ -25,7 +29,7 @@ public sealed class EventManager
     private int mSelectedRaceIndex;
     private bool mUpdating;
 
-    private static DateTime Now => Services.Current.Clock.UtcNow;
+    private static DateTime Now => ServerTime.GetCurrentServerTime();
 
     public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
@@ -57,7 +61,8 @@ public sealed class EventManager
     /// <summary>Requests the event schedule, at most once a day unless forced.</summary>
     public void TryUpdateData(bool force)
     {
-        // Refresh now if the next refresh is more than a day away, because the device's clock must have been set back.
+        // Refresh now if the next refresh is more than a day away. This happens after the device's clock was set,
+        // because the game's own backend uses it, too, and the time of any other is only known a moment later.
         if (!Game.IsActive() || mUpdating || (!force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)))
             return;
         mUpdating = true;
@@ -65,7 +70,7 @@ public sealed class EventManager
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text))
                 SetSchedule(Json.Read<EventData>(text));
-            mNextRefreshTime = TitleDataManager.GetNextDailyTickTime();
+            mNextRefreshTime = TitleDataManager.GetNextDailyTickTime(Now);
             mUpdating = false;
             QueueRewardNotification();
         }, error =>
@@ -91,8 +96,9 @@ public sealed class EventManager
         mEventData = eventData;
         // The schedule says in how many days the event starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        mStartTime = TitleDataManager.GetDailyResetTime(eventData.daysUntilStart);
-        mEndTime = TitleDataManager.GetDailyResetTime(eventData.daysUntilEnd);
+        mStartTime =
+            ServerTime.ConvertLocalTimeToServerTime(TitleDataManager.GetDailyResetTime(eventData.daysUntilStart));
+        mEndTime = ServerTime.ConvertLocalTimeToServerTime(TitleDataManager.GetDailyResetTime(eventData.daysUntilEnd));
     }
 
     /// <summary>
@@ -209,11 +215,13 @@ public sealed class EventManager
     }
 
     /// <summary>When the event starts; <see cref="DateTime.MinValue"/> if it is running or there is none.</summary>
-    public DateTime GetEventStartTime() =>
-        mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;
+    public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running }
+        ? ServerTime.GetCorrectedLocalTimeOffset(mStartTime)
+        : DateTime.MinValue;
 
-    public DateTime GetEventEndTime() =>
-        mEventData is { state: not EventData.State.Finished } ? mEndTime : DateTime.MinValue;
+    public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished }
+        ? ServerTime.GetCorrectedLocalTimeOffset(mEndTime)
+        : DateTime.MinValue;
 
     public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.GetTimeUntil(GetEventStartTime());
     public TimeSpan GetEventEndTimeSpan() => DateTimeUtility.GetTimeUntil(GetEventEndTime());

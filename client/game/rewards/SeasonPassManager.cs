@@ -11,8 +11,6 @@ public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 /// </summary>
 public sealed class SeasonPassManager
 {
-    private DateTime mStartTime = DateTime.MinValue, mEndTime = DateTime.MinValue;
-
     public SeasonPassData? mSeasonPassData { get; private set; }
     public PlayerSeasonPassData? playerData { get; set; }
     public bool updatingSeasonPassData { get; private set; }
@@ -24,11 +22,6 @@ public sealed class SeasonPassManager
         mSeasonPassData =
             Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
-        if (mSeasonPassData is not { } seasonPass) return;
-        // The data says in how many days the season pass starts and ends, counted from today. Convert this into
-        // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        mStartTime = TitleDataManager.GetDailyResetTime(seasonPass.daysUntilStart);
-        mEndTime = TitleDataManager.GetDailyResetTime(seasonPass.daysUntilEnd);
     }
 
     public void ProcessPlayerTitleData()
@@ -71,15 +64,17 @@ public sealed class SeasonPassManager
     // ---- Start and end ----
 
     public bool HasEnded => mSeasonPassData is { state: SeasonPassData.State.Running }
-        && Services.Current.Clock.UtcNow >= mEndTime;
+        && GetSeasonPassEndTimeSpan() <= TimeSpan.Zero;
 
-    public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running }
-        ? mStartTime
-        : DateTime.MinValue;
+    public DateTime GetSeasonPassStartTime() =>
+        mSeasonPassData is { state: not SeasonPassData.State.Running, data: var seasonPass }
+            ? ServerTime.GetCorrectedLocalTimeOffset(seasonPass.startDateUTCMS)
+            : DateTime.MinValue;
 
-    public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished }
-        ? mEndTime
-        : DateTime.MinValue;
+    public DateTime GetSeasonPassEndTime() =>
+        mSeasonPassData is { state: not SeasonPassData.State.Finished, data: var seasonPass }
+            ? ServerTime.GetCorrectedLocalTimeOffset(seasonPass.endDateUTCMS)
+            : DateTime.MinValue;
 
     public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassStartTime());
     public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassEndTime());

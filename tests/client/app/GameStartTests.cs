@@ -417,10 +417,18 @@ public sealed class GameStartTests : IDisposable
         using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address })
             .WaitForHomeScreen();
         Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
+        var previousCountdowns = GetCountdowns();
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
         clock.Release();
         Assert.True(game.World.RunUntil(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
+        Assert.True(game.World.RunUntil(() => GetCountdowns().Zip(previousCountdowns)
+            .All(countdown => (countdown.First - countdown.Second).Duration().TotalMinutes < 5), 300));
+
+        static TimeSpan[] GetCountdowns() =>
+        [
+            Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan(), Game.instance.eventManager.GetEventEndTimeSpan()
+        ];
     }
 
     /// <summary>For example, a machine may start with a wrong date, and correct it over the network later.</summary>
