@@ -350,6 +350,7 @@ public static partial class GameInvariants
         var eventData = server.TitleData.GetEvent(now).data;
         yield return eventData.StartTime;
         yield return eventData.StartTime.AddDays(eventData.durationDays);
+        if (game.eventManager.GetTimeToNextRace() is { } timeToEventRace) yield return now + timeToEventRace;
         yield return game.seasonPassManager.GetSeasonPassEndTime();
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);
