@@ -111,6 +111,7 @@ public static partial class GameInvariants
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(
         nameof(FindEndlessWait),
         LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
+        && Open<ServerMaintenanceDialogBox>() == null // The player has to close this message first.
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources
                 or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
             || (location is { Race: null, IsInQueue: false }
