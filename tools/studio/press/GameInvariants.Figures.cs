@@ -290,7 +290,7 @@ public static partial class GameInvariants
         if (checker.CountdownRunningStates.TryGetValue(label, out var isRunning)) return isRunning;
         var previousText = label.Text;
         var smallestUnit = GetSmallestUnit(CountdownPattern().Match(label.VisibleText));
-        Services.Current.Clock.ShiftTime(smallestUnit);
+        checker.ShiftTimeInAllGames(smallestUnit);
         World.Current.RunFrames(35);
         return checker.CountdownRunningStates[label] = label.Text != previousText;
     }

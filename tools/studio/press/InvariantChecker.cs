@@ -136,6 +136,13 @@ public sealed class InvariantChecker
         return null;
     }
 
+    /// <summary>
+    /// Sets the clocks of all games ahead. If only one were, its clock would differ from that of the
+    /// first game, which is the server of the others.
+    /// </summary>
+    public void ShiftTimeInAllGames(TimeSpan time) =>
+        _games.RunInAllGames(() => Services.Current.Clock.ShiftTime(time));
+
     private void CheckCarAndCameraMotion()
     {
         if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false }
