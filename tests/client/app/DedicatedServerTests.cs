@@ -39,7 +39,8 @@ public class DedicatedServerTests
         while (service.StandardOutput.ReadLine() is { } line && !line.Contains("Stop the server"))
         {
         }
-        Process.Start("kill", ["-HUP", $"{service.Id}"]).WaitForExit();
+        // Uses the shell's own "kill", because minimal systems have no program of that name.
+        Process.Start("sh", ["-c", $"kill -HUP {service.Id}"]).WaitForExit();
         Assert.Contains("Stopping.", service.StandardOutput.ReadToEnd());
         service.WaitForExit();
         Assert.Equal(0, service.ExitCode);
