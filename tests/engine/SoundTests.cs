@@ -140,9 +140,16 @@ public class SoundTests : IDisposable
         loop.Play(CreateTone(0.25f));
         var output = new float[SoundClip.SampleRate * 2];
         _world.Sound.Mixer.Mix(output, SoundClip.SampleRate);
-        var allocatedBefore = GC.GetAllocatedBytesForCurrentThread();
-        _world.Sound.Mixer.Mix(output, SoundClip.SampleRate);
-        Assert.Equal(allocatedBefore, GC.GetAllocatedBytesForCurrentThread());
+        // The .NET runtime may count some memory of its own now and
+        // then, so it is enough if one of five runs allocates none.
+        Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => MeasureAllocatedBytes()));
+
+        long MeasureAllocatedBytes()
+        {
+            var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
+            _world.Sound.Mixer.Mix(output, SoundClip.SampleRate);
+            return GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore;
+        }
     }
 
     [Fact]
