@@ -33,7 +33,7 @@ public sealed class BackendServiceProcess : IDisposable
         var process =
             Process.Start(
                 new ProcessStartInfo("dotnet", [typeof(BackendServiceProcess).Assembly.Location, .. _arguments])
-                    { RedirectStandardOutput = true })!;
+                    { RedirectStandardInput = true, RedirectStandardOutput = true })!;
         var address = process.StandardOutput.ReadLine();
         if (address?.StartsWith("http") != true)
             throw new InvalidOperationException($"The service didn't start: {address}");
@@ -78,6 +78,12 @@ public sealed class BackendServiceProcess : IDisposable
         using var terminationSignal = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>
         {
             signal.Cancel = true;
+            hasEnded.Set();
+        });
+        // The input ends with the test, even if the test is killed. Otherwise, the service would then run on for ever.
+        _ = Task.Run(() =>
+        {
+            Console.In.ReadToEnd();
             hasEnded.Set();
         });
         var clock = new GameClock();

@@ -10,10 +10,32 @@ public sealed class PrivatePostgres : IDisposable
 {
     private const string UserName = "postgres";
 
-    private readonly string _programFolder, _temporaryServerFolder;
-    private readonly bool _shouldWaitForDiskWrites;
+    /// <summary>
+    /// Creates a folder for the server and prints its path. Then carries out the commands that it reads, and answers
+    /// each with an exit code. When its input ends, stops the server and removes the folder. This also happens when
+    /// this program is killed, because the system then closes the pipe between the two.
+    /// </summary>
+    private const string ServerScript = """
+        programs="$1" settings="$2"
+        folder="$(mktemp -d -t undercut-pg-XXXXXX)" || exit
+        control() { "$programs/pg_ctl" -D "$folder/data" -w -t 600 "$@"; }
+        # Otherwise, the shell would end at the first answer that nobody reads any more.
+        trap '' PIPE
+        echo "$folder"
+        while read -r command; do
+          case "$command" in
+            create) "$programs/initdb" -D "$folder/data" -U postgres -A trust -E UTF8 --locale=C --no-sync ;;
+            start) control -l "$folder/log" -o "-k '$folder' $settings" start ;;
+            kill) control -m immediate stop ;;
+          esac </dev/null >"$folder/output" 2>&1
+          echo $?
+        done 2>/dev/null
+        control -m immediate stop >/dev/null 2>&1
+        rm -rf "$folder"
+        """;
 
-    private string DataFolder => Path.Combine(_temporaryServerFolder, "data");
+    private readonly Process _serverScript;
+    private readonly string _temporaryServerFolder;
 
     /// <summary>
     /// The connection string. It has no password, because only users of this machine can reach the socket.
@@ -23,14 +45,18 @@ public sealed class PrivatePostgres : IDisposable
 
     private PrivatePostgres(string programFolder, bool shouldWaitForDiskWrites)
     {
-        _programFolder = programFolder;
-        _shouldWaitForDiskWrites = shouldWaitForDiskWrites;
-        _temporaryServerFolder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
+        var settings =
+            $"-c listen_addresses='' -c max_connections=200 -c fsync={(shouldWaitForDiskWrites ? "on" : "off")}";
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
-        if (IsRoot) Run("chown", UserName, _temporaryServerFolder);
-        RunAsPostgresUser("initdb", "-D", DataFolder, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C",
-            "--no-sync");
-        Start();
+        string[] user = Environment.UserName == "root" ? ["runuser", "-u", UserName, "--"] : [];
+        // Ctrl-C ends all programs of the terminal's session. The script has another one, because it has to clean up.
+        _serverScript = Process.Start(new ProcessStartInfo("setsid",
+            [.. user, "sh", "-c", ServerScript, "sh", programFolder, settings])
+        {
+            RedirectStandardInput = true, RedirectStandardOutput = true, WorkingDirectory = "/"
+        })!;
+        _temporaryServerFolder = _serverScript.StandardOutput.ReadLine()
+            ?? throw new InvalidOperationException("There is no folder for its data.");
     }
 
     /// <summary>
@@ -54,12 +80,17 @@ public sealed class PrivatePostgres : IDisposable
             reportProblem("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
             return null;
         }
+        PrivatePostgres? postgres = null;
         try
         {
-            return new(programFolder, shouldWaitForDiskWrites);
+            postgres = new(programFolder, shouldWaitForDiskWrites);
+            postgres.Run("create");
+            postgres.Start();
+            return postgres;
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
+            postgres?.Dispose();
             reportProblem($"PostgreSQL didn't start: {error.Message}");
             return null;
         }
@@ -68,44 +99,23 @@ public sealed class PrivatePostgres : IDisposable
             double.TryParse(Path.GetFileName(Path.GetDirectoryName(programFolder)), out var version) ? version : 0;
     }
 
-    public void Start() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-w", "-t", "600", "-l",
-        Path.Combine(_temporaryServerFolder, "log"), "-o",
-        $"-k {_temporaryServerFolder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDiskWrites ? "on" : "off")}",
-        "start");
+    public void Start() => Run("start");
 
     /// <summary>Stops the server at once, as if the machine had lost its power.</summary>
-    public void Kill() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-m", "immediate", "-w", "-t", "600", "stop");
+    public void Kill() => Run("kill");
 
-    private static bool IsRoot => Environment.UserName == "root";
-
-    private void RunAsPostgresUser(string program, params string[] arguments)
+    private void Run(string command)
     {
-        var path = Path.Combine(_programFolder, program);
-        if (IsRoot)
-            Run("runuser", ["-u", UserName, "--", path, .. arguments]);
-        else
-            Run(path, arguments);
-    }
-
-    private static void Run(string program, params string[] arguments)
-    {
-        using var process = Process.Start(new ProcessStartInfo(program, arguments)
-            { RedirectStandardOutput = true, WorkingDirectory = "/" })!;
-        var output = process.StandardOutput.ReadToEnd();
-        process.WaitForExit();
-        if (process.ExitCode != 0) throw new InvalidOperationException($"{program}: {output}");
+        _serverScript.StandardInput.WriteLine(command);
+        if (_serverScript.StandardOutput.ReadLine() != "0")
+            throw new InvalidOperationException(
+                $"{command}: {File.ReadAllText(Path.Combine(_temporaryServerFolder, "output"))}");
     }
 
     public void Dispose()
     {
-        try
-        {
-            Kill();
-        }
-        catch (InvalidOperationException)
-        {
-            // The server has already stopped.
-        }
-        Directory.Delete(_temporaryServerFolder, recursive: true);
+        _serverScript.StandardInput.Close();
+        _serverScript.WaitForExit();
+        _serverScript.Dispose();
     }
 }
