@@ -17,7 +17,7 @@ public sealed class PrivatePostgres : IDisposable
     /// </summary>
     private const string ServerScript = """
         programs="$1" settings="$2"
-        folder="$(mktemp -d -t undercut-pg-XXXXXX)" || exit
+        folder="$(mktemp -d -t undercut-pg-XXXXXX 2>/dev/null || mktemp -d /tmp/undercut-pg-XXXXXX)" || exit
         control() { "$programs/pg_ctl" -D "$folder/data" -w -t 600 "$@"; }
         # Otherwise, the shell would end at the first answer that nobody reads any more.
         trap '' PIPE
