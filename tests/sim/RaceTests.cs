@@ -162,10 +162,13 @@ public class RaceTests
         }
     }
 
-    [Fact]
-    public void The_distance_raced_never_falls()
+    /// <param name="seed">With seed 14, a car turns into its pit box and moves back a little as it does so.</param>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(14)]
+    public void The_distance_raced_never_falls(int seed)
     {
-        using var race = new TestRace();
+        using var race = new TestRace(seed: seed);
         race.Race.UseOneStepPerFrame();
         var distances = new float[race.Cars.Length];
         while (!race.Race.HasEnded)

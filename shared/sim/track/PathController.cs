@@ -360,9 +360,12 @@ public partial class PathController
         var distance = track.data.length * mCar!.timer.lap;
         if (mCar.timer.hasCrossedStartLine)
         {
+            // In the pits, the track's next gate is the one beside the car, and can
+            // fall back, for example when the car turns into its box.
+            var gate = mNextTrackGateWhileInPits >= 0 ? mNextTrackGateWhileInPits : track.nextGateId;
             // If the next gate is the start line, whose ID is 0, uses the last gate of the lap instead.
             // With 0, the distance would drop by a whole lap until the car crosses the line.
-            var gate = track.nextGateId == 0 ? track.data.gateCount - 1 : track.nextGateId;
+            if (gate == 0) gate = track.data.gateCount - 1;
             distance += SimMathf.Clamp01((float)gate / track.data.gateCount) * track.data.length;
         }
         return distance;
