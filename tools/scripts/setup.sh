@@ -12,6 +12,12 @@ install_sdk() {
   echo "Installing: dotnet-sdk-10.0"
   DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends dotnet-sdk-10.0 >>/tmp/undercut-setup.log 2>&1
 }
+
+# has_sdk DOTNET: tells whether this dotnet has the version that global.json requires. A later one doesn't work.
+has_sdk() { "$1" --list-sdks 2>/dev/null | grep '^10\.' >/dev/null; }
+
+# Microsoft's install script puts the SDK into ~/.dotnet and leaves the PATH as it is, even if that leads to an older version.
+if ! has_sdk dotnet && has_sdk "${HOME:-}/.dotnet/dotnet"; then PATH="$HOME/.dotnet:$PATH"; fi
 command -v dotnet >/dev/null || install_sdk ||
   { echo "The .NET 10 SDK isn't installed. Get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
@@ -22,11 +28,11 @@ command -v flock >/dev/null || flock() {
   "$@"
 }
 
-# need_sdk: fails with a message if .NET is installed, but not the version that global.json requires. A later one doesn't work.
+# need_sdk: fails with a message if .NET is installed, but not the required version.
 # Also installs what a minimal server may lack: ICU, which .NET needs to start, and certificates to download packages.
 need_sdk() {
   need_packages "$icu" ca-certificates || true
-  dotnet --list-sdks | grep -q '^10\.' && return 0
+  has_sdk dotnet && return 0
   echo "This needs the .NET 10 SDK, but only these versions are installed: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -). Get it from https://dotnet.microsoft.com/download/dotnet/10.0" >&2
   return 1
 }
