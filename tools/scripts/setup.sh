@@ -88,6 +88,7 @@ build() {
     return 1
   }
   need_sdk || return 1
+  [ -d "$root/artifacts/bin" ] || [ ! -t 2 ] || echo "Building for the first time. This takes a minute or two." >&2
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
     { grep -E 'error|warning' "$log" | sort -u || head -n 5 "$log"; } | head -n 40 >&2 || true
