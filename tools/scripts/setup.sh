@@ -77,7 +77,7 @@ window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1
 # build PROJECT [OPTION...]: prints nothing unless the build fails, and skips it if no file has changed since the last one (by change
 # time, so files with old modification dates count, too). The lock prevents two builds at once, which can break each other.
 build() {
-  local log stamp started
+  local log stamp started last
   mkdir -p "$root/artifacts" 2>/dev/null || true
   stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
   [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
@@ -89,6 +89,11 @@ build() {
   }
   need_sdk || return 1
   [ -d "$root/artifacts/bin" ] || [ ! -t 2 ] || echo "Building for the first time. This takes a minute or two." >&2
+  # MSBuild takes a file with an old modification date for compiled, even if it has just been moved here, say from a backup.
+  last="$root/artifacts/.last-build"
+  [ ! -f "$last" ] || find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
+    -o -type f -newercm "$last" ! -newer "$last" -exec touch -c {} + || true
+  touch "$last"
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
     { grep -E 'error|warning' "$log" | sort -u || head -n 5 "$log"; } | head -n 40 >&2 || true
