@@ -304,13 +304,14 @@ public sealed class BootAppState : AppState
     }
 
     public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) =>
-        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None
-            ? GoToFirstScreen
-            : () => SetPlayfabState(PlayfabState.Finished_InRace);
+        mBootAction = () => FinishLogin(inStatus != MultiplayerReconnect.ReconnectStatus.None);
 
-    private void GoToFirstScreen()
+    /// <param name="isReconnecting">Whether the player returns to a match or to a room with friends.</param>
+    private void FinishLogin(bool isReconnecting)
     {
         var game = Game.instance;
+        // Queue this message even if the player returns to a room with friends. The room
+        // shows it as well, and the fee isn't refunded before the player has read it.
         if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true }
             && !PostRaceRewards.WasGameClosedBeforeResult)
         {
@@ -321,9 +322,12 @@ public sealed class BootAppState : AppState
                 _ => Texts.RaceCutOff,
             });
         }
-        SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }
-            ? PlayfabState.Finished_PreTutorial
-            : PlayfabState.Finished_Frontend);
+        if (isReconnecting)
+            SetPlayfabState(PlayfabState.Finished_InRace);
+        else
+            SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }
+                ? PlayfabState.Finished_PreTutorial
+                : PlayfabState.Finished_Frontend);
     }
 
     /// <summary>

@@ -332,6 +332,22 @@ public class LeavingAndEnteringRacesTests
     }
 
     [Fact]
+    public void A_player_whose_game_restarts_into_a_friends_lobby_gets_the_fee_for_another_race_back()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => { });
+        run.RunUntil(() => Game.raceQueueManager.paidFee != null);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.CurrentScreen<LobbyScreen>();
+        App.instance.RestartGame(false, true);
+        run.RunUntil(() => !global::Game.IsActive());
+        run.CurrentScreen<LobbyScreen>();
+        run.WaitForMessage().OnContinueButton();
+        run.RunUntil(() => Game.raceQueueManager.paidFee == null);
+    }
+
+    [Fact]
     public void The_players_cars_use_an_event_livery_only_while_he_takes_part_in_the_event()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);

@@ -89,7 +89,7 @@ public static partial class GameInvariants
             // All notices use the same dialog. If its text is new, it shows a
             // new notice, and hasn't just stayed open from the previous page.
             return dialog is not GenericConfirmationDialogBox noticeDialog
-                || checker.WasOnRecentPage(noticeDialog.text.VisibleText);
+                || checker.WasVisibleBeforeLastPress(noticeDialog.text.VisibleText);
         }
     }
 
