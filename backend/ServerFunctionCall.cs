@@ -50,7 +50,10 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 
     private readonly Dictionary<int, HashSet<string>> _bannedStrategiesBySeries = [];
 
-    /// <summary>The strategies that teams in this series may not use this week.</summary>
+    /// <summary>
+    /// The strategies that teams in this series may not use this week. They are looked up
+    /// only once in each call, because a call can build many computer teams.
+    /// </summary>
     public HashSet<string> GetBannedStrategies(int series) =>
         _bannedStrategiesBySeries.TryGetValue(series, out var bannedStrategies)
             ? bannedStrategies

@@ -1,6 +1,6 @@
 /// <summary>
-/// Covers the scene for a moment when updates come again after a long gap. Meanwhile, wrongly
-/// predicted cars are put in the right place, so that the player doesn't see them jump.
+/// Covers the scene for a moment when updates come again after a long gap, or when the game's clock was wrong.
+/// Meanwhile, cars in wrong places are put in the right ones, so that the player doesn't see them jump.
 /// </summary>
 public sealed class ResyncSceneFade
 {

@@ -61,8 +61,8 @@ public sealed class EventManager
     /// <summary>Requests the event schedule, at most once a day unless forced.</summary>
     public void TryUpdateData(bool force)
     {
-        // Refresh now if the next refresh is more than a day away. This happens after the device's clock was set,
-        // because the game's own backend uses it, too, and the time of any other is only known a moment later.
+        // Refresh now if the next refresh is more than a day away, because the device's clock must have been set. The
+        // game's own backend uses this clock, too; the time of another backend is only known a moment later.
         if (!Game.IsActive() || mUpdating || (!force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)))
             return;
         mUpdating = true;
